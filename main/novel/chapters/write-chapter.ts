@@ -103,7 +103,7 @@ export function createChapters(
       body?.content ?? EMPTY_CONTENT,
       body?.plainText ?? '',
       hashChapterContent(body?.plainText),
-      body?.yjsState ?? emptyChapterYjsState(),
+      body?.yjsState ?? emptyChapterYjsState(id),
       orderIndex,
       body?.wordCount ?? 0,
       volumeId,

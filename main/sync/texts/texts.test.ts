@@ -71,3 +71,20 @@ test('a chapter whose text is still to come is never taken for an empty one', as
   cloud.backend.cloud.isOut = () => false
   expect((await service.readProse(chapterId)).text).toContain('The tide went out.')
 })
+
+test('a chapter that is opened elsewhere before its text was ever sent has no line too many afterwards', async () => {
+  const projectId = await desk.do((db) => db.prepare('SELECT id FROM projects').pluck().get() as string)
+  const id = await desk.do((db) => createChapter(db, { projectId }).id)
+  await desk.syncRows()
+  await train.syncRows()
+  const token = 'editor'
+  await train.documents.acquire(id, { kind: 'operation', token })
+  await train.documents.runOnQueue(id, (live) => train.documents.openOnQueue(live, () => {}))
+  train.documents.release(id, token)
+  await train.edit(id, (editor) => editor.type('Lamp.'))
+  await desk.edit(id, (editor) => editor.type('Tide.'))
+  await sync(train, desk, train, desk)
+  const text = await desk.read(id)
+  expect(text).toMatch(/^(Lamp\.Tide\.|Tide\.Lamp\.)$/)
+  expect(await train.read(id)).toBe(text)
+})

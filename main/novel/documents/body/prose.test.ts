@@ -137,7 +137,7 @@ describe('an assistant that rewrites a chapter', () => {
 
 describe('an assistant that continues a chapter', () => {
   test('begins a new one on its empty line, and adds to any other behind its end', () => {
-    const empty = emptyChapterYjsState()
+    const empty = emptyChapterYjsState('tide')
     const first = applyProseDelta(empty, (body) => appendProse(body, 'One\nTwo'))
     const second = applyProseDelta(Y.mergeUpdates([empty, first]), (body) => appendProse(body, 'Three'))
     expect(projectYjsState(Y.mergeUpdates([empty, first])).plainText).toBe('One\n\nTwo')
@@ -151,7 +151,7 @@ describe('an assistant that continues a chapter', () => {
   })
 
   test('keeps what the author types meanwhile', () => {
-    const empty = emptyChapterYjsState()
+    const empty = emptyChapterYjsState('tide')
     const fromAssistant = applyProseDelta(empty, (body) => appendProse(body, 'Later.'))
     const fromAuthor = applyProseDelta(empty, (body) => appendProse(body, 'Earlier.'))
     const { plainText } = projectYjsState(Y.mergeUpdates([empty, fromAuthor, fromAssistant]))

@@ -26,7 +26,7 @@ test('texts become a paragraph per line', () => {
 })
 
 test('each new chapter is a body of its own, and what is no body is refused', () => {
-  const [one, two] = [emptyChapterYjsState(), emptyChapterYjsState()]
+  const [one, two] = [emptyChapterYjsState('one'), emptyChapterYjsState('two')]
   expect(one).not.toEqual(two)
   expect(projectYjsState(one)).toEqual(projectYjsState(two))
   expect(() => projectYjsState(new Uint8Array([9, 9, 9]))).toThrow()

@@ -32,10 +32,12 @@ export function isApplicable(updateBytes: Uint8Array): boolean {
   }
 }
 
-/** A new body: one empty paragraph. Every call makes another identity, so two of them are two bodies. */
-export function emptyChapterYjsState(): Uint8Array {
-  return Y.encodeStateAsUpdate(documentWith([paragraphOf('')]))
-}
+/**
+ * The body of a new chapter: one empty paragraph. Another device may have the chapter before its text, and what it begins
+ * with must then be the same paragraph, or the chapter would have two.
+ */
+export const emptyChapterYjsState = (chapterId: string): Uint8Array =>
+  stateWrittenAlike([paragraphOf('')], chapterId)
 
 /**
  * The body of a chapter that has only editor content so far. Two devices may both do this before they meet,
@@ -43,10 +45,13 @@ export function emptyChapterYjsState(): Uint8Array {
  * from the encoded body itself: equal bytes are the same writing, and whatever differs by one byte (another
  * version of a library, say) is a body of its own and never mixed with the first, letter by letter.
  */
-export function seedYjsStateFromContent(contentJson: string): Uint8Array {
-  const nodes = parseContent(contentJson)
+export const seedYjsStateFromContent = (contentJson: string): Uint8Array =>
+  stateWrittenAlike(parseContent(contentJson))
+
+function stateWrittenAlike(nodes: readonly SerializedNode[], chapterId = ''): Uint8Array {
   const draft = Y.encodeStateAsUpdate(documentWith(nodes, 0))
-  return Y.encodeStateAsUpdate(documentWith(nodes, Number.parseInt(sha256(draft).slice(0, 8), 16)))
+  const identity = sha256(Buffer.concat([draft, Buffer.from(chapterId)]))
+  return Y.encodeStateAsUpdate(documentWith(nodes, Number.parseInt(identity.slice(0, 8), 16)))
 }
 
 /** A whole chapter body for a chapter that does not exist yet. */

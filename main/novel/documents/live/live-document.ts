@@ -89,6 +89,11 @@ export class LiveChapterDocument {
     return true
   }
 
+  /** Whether there is not even an empty paragraph. */
+  get isBlank(): boolean {
+    return this.doc.store.clients.size === 0
+  }
+
   /** Whether an editor may open the document as it is. */
   get isWhole(): boolean {
     return isWhole(bodyOf(this.doc))

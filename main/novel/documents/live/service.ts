@@ -9,7 +9,7 @@ import {
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
-import { documentOf } from '../body/states.ts'
+import { documentOf, emptyChapterYjsState } from '../body/states.ts'
 import { awaitChapterTexts } from '../cloud/awaited.ts'
 import { type CloudPage, takeInCloudPage } from '../cloud/page.ts'
 import {
@@ -212,10 +212,11 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
    */
   async openOnQueue(live: LiveChapterDocument, onReady: () => void): Promise<Uint8Array> {
     if (!this.isLiveChapter(live.chapterId)) throw new ChapterDeletedError()
-    if (!live.isWhole) {
-      const updateBytes = applyProseDelta(live.encodeState(), mendBody)
+    const updateBytes = live.isBlank
+      ? emptyChapterYjsState(live.chapterId)
+      : !live.isWhole && applyProseDelta(live.encodeState(), mendBody)
+    if (updateBytes)
       await this.commitOnQueue(live, { source: 'local', clientUpdateId: this.env.uuid(), updateBytes })
-    }
     onReady()
     return live.encodeState()
   }
