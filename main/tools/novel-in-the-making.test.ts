@@ -32,21 +32,29 @@ test('a novel made by the assistant has no length that nobody chose', async () =
   expect(talk.database.read(listProjects)).toMatchObject([{ estimatedWordCount: 0 }])
 })
 
-test('a conversation keeps its novel when a message about another one is edited', async () => {
-  await talk.send('A novel', novel('Tides'), DONE)
-  await talk.settled()
-  await talk.send('Or mountains?', novel('Peaks'))
-  await talk.settled()
-  talk.answers = [DONE]
-  await talk.decide(false)
-  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
-  talk.replaceMessageId = messages.findLast(({ role }) => role === 'user')!.id
-  const villain = { action: 'create', type: 'character', items: [{ name: 'Marr', coreSetting: 'Rows.' }] }
-  await talk.send('Add a villain', callOf('manage_assets', villain), DONE)
-  await talk.settled()
-  const [{ id: projectId } = { id: '' }] = talk.database.read(listProjects)
-  expect(talk.database.read((db) => listAssets(db, { projectId }))).toMatchObject([{ name: 'Marr' }])
-})
+test.each([
+  ['refused', false],
+  ['made', true],
+])(
+  'a conversation has its first novel when the message whose second one was %s is edited',
+  async (_, isMade) => {
+    await talk.send('A novel', novel('Tides'), DONE)
+    await talk.settled()
+    await talk.send('Or mountains?', novel('Peaks'))
+    await talk.settled()
+    talk.answers = [DONE]
+    await talk.decide(isMade)
+    const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+    talk.replaceMessageId = messages.findLast(({ role }) => role === 'user')!.id
+    const villain = { action: 'create', type: 'character', items: [{ name: 'Marr', coreSetting: 'Rows.' }] }
+    await talk.send('Add a villain', callOf('manage_assets', villain), DONE)
+    await talk.settled()
+    const novels = talk.database.read(listProjects)
+    expect(novels).toHaveLength(isMade ? 2 : 1)
+    const { id: projectId } = novels.find(({ title }) => title === 'Tides')!
+    expect(talk.database.read((db) => listAssets(db, { projectId }))).toMatchObject([{ name: 'Marr' }])
+  },
+)
 
 test('an open pitch hears that it became a novel', async () => {
   const pushed = new Set<string>()
