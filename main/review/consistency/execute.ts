@@ -6,7 +6,7 @@ import {
   ModelRunError,
   StreamAdmissionError,
 } from '../../models/index.ts'
-import { type ProposedFinding, requireChapterDocumentService } from '../../novel/index.ts'
+import { accessToWords, type ProposedFinding, requireChapterDocumentService } from '../../novel/index.ts'
 import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
 import { authService, getAppPreferences } from '../../shell/index.ts'
 import { findChapterAnchorRow } from '../../story/index.ts'
@@ -78,7 +78,7 @@ async function readInput(
 ): Promise<ConsistencyReviewInput | null> {
   if (!database.read((db) => findChapterAnchorRow(db, projectId, chapterId))) return null
   const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
-  return database.read((db) =>
+  return accessToWords(() => database).read((db) =>
     buildConsistencyReviewInput(db, { projectId, chapterId, planSnapshot, plainText }),
   )
 }

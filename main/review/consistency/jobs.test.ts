@@ -90,6 +90,17 @@ test('a settled chapter is reviewed, and its author hears of it once', async () 
   expect(talk.server.requests).toHaveLength(1)
 })
 
+test('a review knows how the chapter before ends by now', async () => {
+  const next = await talk.database.writeTransaction((db) => createChapter(db, { projectId }).id)
+  await authorWrites(PROSE, next)
+  await authorWrites('Wren drowned.')
+  talk.answers = [says([])]
+  await settle(next)
+  begin()
+  await ended(next)
+  expect(JSON.stringify(talk.server.requests[0]!.messages)).toContain('Wren drowned.')
+})
+
 test.each<[string, Answer, string]>([
   ['answers in prose', { text: ['All is well with this chapter.'] }, 'unusable_answer'],
   ['quotes what nobody has written', says([named('Good night')]), 'unusable_answer'],

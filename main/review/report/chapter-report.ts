@@ -6,6 +6,7 @@ import {
 import { type LintViolation, splitParagraphs } from '../../../shared/lint/index.ts'
 import type { ChapterReport, LintSummary } from '../../../shared/review/index.ts'
 import { localWordCount } from '../../../shared/text/index.ts'
+import { accessToWords } from '../../novel/index.ts'
 import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { listChapterFindings, readChapterReviewStatus } from '../consistency/index.ts'
 import { buildLintConfigSnapshot, lintChapter } from '../lint/index.ts'
@@ -32,7 +33,7 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
   const key = beatKeyOf(chapter)
   const { proseHash, promptVersion } = key
   const paragraphs = splitParagraphs(text).map((paragraph) => paragraph.text)
-  return database.read((db) => {
+  return accessToWords(() => database).read((db) => {
     const annotation = readBeatAnnotation(db, key)
     const findings = listChapterFindings(db, chapterId)
     return {

@@ -87,6 +87,13 @@ describe('a Chinese novel', () => {
     expect(planned).not.toHaveProperty('openingCheckup')
   })
 
+  test('the opening counts what was just written in another chapter', async () => {
+    const openingWords = async () => (await report()).openingCheckup!.totalWordCount
+    const before = await openingWords()
+    await authorWrites('天亮了', chapterIds[1])
+    expect(await openingWords()).toBe(before + 3)
+  })
+
   test('beats are asked for once, and belong to the text that the model has read', async () => {
     talk.answers = [HOOKED]
     const [first, second] = await Promise.all([annotate(), annotate()])
