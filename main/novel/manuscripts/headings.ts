@@ -30,10 +30,18 @@ export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
   ]),
   'ko-KR': heading([`(?:제\\s*)?[0-9０-９]+\\s*[장화부권]${END}`, `(?:프롤로그|에필로그)${END}`]),
   'vi-VN': heading(
-    [`(?:chương|phần|quyển)\\s+(?:[0-9]+|${ROMAN})${END}`, `(?:mở đầu|lời mở đầu|kết)${END}`],
+    [
+      `(?:chương|phần|quyển)\\s+(?:[0-9]+|${ROMAN})${END}`,
+      // Kết quả is what came of something.
+      `(?:mở đầu|lời mở đầu|kết(?!\\s+quả))${END}`,
+    ],
     'iu',
   ),
-  'th-TH': heading([`(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}`, `(?:บทนำ|บทส่งท้าย)${END}`]),
+  'th-TH': heading([
+    // ตอน 5 โมง is a time of day, ตอน 5 ขวบ an age.
+    `(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}(?!\\s*(?:โมง|ทุ่ม|นาฬิกา|ขวบ))`,
+    `(?:บทนำ|บทส่งท้าย)${END}`,
+  ]),
 }
 
 export const DEFAULT_CHAPTER_RE: RegExp = CHAPTER_PATTERNS['zh-CN']

@@ -29,9 +29,9 @@ test.each<[ProjectLanguage, string[], string[]]>([
   [
     'vi-VN',
     ['CHƯƠNG II', 'Phần 3. Biển', 'Lời mở đầu'],
-    ['Chương trình', 'Phần 3x', 'Kết quả là không ai ngủ được.'],
+    ['Chương trình', 'Phần 3x', 'Kết quả là không ai ngủ được.', 'Kết quả thế nào?'],
   ],
-  ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง']],
+  ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง', 'ตอน 5 โมงเย็นเขากลับบ้าน']],
 ])('in %s a heading is told from prose', (language, headings, prose) => {
   expect(titlesIn(language, headings.join('\n').normalize('NFD'))).toEqual(
     headings.map((line) => line.normalize('NFD').trim()),
