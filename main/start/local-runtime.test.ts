@@ -2,17 +2,31 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { createMemoryHost } from '../../desktop/index.ts'
+import { connectNovelPorts, createProject, deleteProject, purgeProject } from '../novel/index.ts'
 import { configureDataProfile, fillSlots, LocalDatabase, selectAccountDataPaths } from '../runtime/index.ts'
 import { initializeLocalRuntime } from './local-runtime.ts'
 
+const folder = mkdtempSync(join(tmpdir(), 'local-runtime-'))
+configureDataProfile(false, folder)
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+function openAccount(name: string) {
+  const paths = selectAccountDataPaths(name)
+  const start = (given: Parameters<typeof fillSlots>[0] = []) =>
+    initializeLocalRuntime(paths, {
+      slots: fillSlots(given),
+      host: createMemoryHost(),
+      saveEditors: async () => true,
+      quit: () => {},
+    })
+  return { paths, start }
+}
+
 test('a damaged log is told once, and an emptied shelf is no damage', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const folder = mkdtempSync(join(tmpdir(), 'local-runtime-'))
-  onTestFinished(() => rm(folder, { recursive: true, force: true }))
-  configureDataProfile(false, folder)
-  const paths = selectAccountDataPaths('lin')
+  const { paths, start: startWith } = openAccount('lin')
   const files = [paths.databasePath, `${paths.databasePath}-wal`]
   /** Leaves the files as a crash would. */
   const writeAndDie = (database: LocalDatabase, titles: readonly string[]) => {
@@ -27,13 +41,7 @@ test('a damaged log is told once, and an emptied shelf is no damage', async () =
     for (const [index, path] of files.entries()) writeFileSync(path, left[index]!)
   }
   const replayChapterSpool = vi.fn(async () => ({ replayed: 0, corrupt: 0, failed: 0 }))
-  const start = () =>
-    initializeLocalRuntime(paths, {
-      slots: fillSlots([{ replayChapterSpool }]),
-      host: createMemoryHost(),
-      saveEditors: async () => true,
-      quit: () => {},
-    })
+  const start = () => startWith([{ replayChapterSpool }])
 
   writeAndDie(new LocalDatabase(paths.databasePath), ['Tides', 'Embers', 'Salt', 'Ash', 'Reed', 'Fog'])
   const log = readFileSync(files[1]!)
@@ -56,4 +64,23 @@ test('a damaged log is told once, and an emptied shelf is no damage', async () =
   const third = await start()
   expect(third.lost).toBeUndefined()
   await third.database.closeGracefully(10_000)
+})
+
+test('the next start finishes what a crash has left of deleting a novel forever', async () => {
+  const { start } = openAccount('mara')
+  const { database } = await start()
+  const id = database.read((connection) => createProject(connection, { title: 'Tides' }).id)
+  database.read((connection) => deleteProject(connection, id))
+  const disconnect = connectNovelPorts({
+    listProjectSessionRoots: () => {
+      throw new Error('The program was killed.')
+    },
+  })
+  await expect(purgeProject(database, id).finally(disconnect)).rejects.toThrow('killed')
+  await database.closeGracefully(10_000)
+
+  const next = await start()
+  const novels = () => next.database.read((connection) => connection.prepare('SELECT id FROM projects').all())
+  await vi.waitFor(() => expect(novels()).toEqual([]), 10_000)
+  await next.database.closeGracefully(10_000)
 })

@@ -76,7 +76,7 @@ const selectEvents = (sources: string) => `
     AND details.deleted_at IS NULL
     AND assets.project_id = @projectId AND assets.type = 'event' AND assets.deleted_at IS NULL`
 
-const LATEST_FIRST = `ORDER BY ${latestFirst('chapters')}, details.created_at DESC, assets.id`
+const LATEST_FIRST = `ORDER BY ${latestFirst('chapters')}, details.created_at DESC, details.rowid DESC`
 
 /** From the chapters to their events, which spares the sorting. */
 const TOLD = selectEvents(`chapters

@@ -318,6 +318,16 @@ test('one step of the relation graph says when it holds more than it shows', () 
   expect(layer().relations).toEqual([])
 })
 
+test('of more relations than are shown those with people stay', () => {
+  relate('twin', { relationRef: 'z', derivedRef: true })
+  for (let index = 0; index < MAX_LAYER_RELATIONS; index++) {
+    relate('owns', { targetAssetId: 'Lamp', relationRef: `a${index}`, derivedRef: true })
+  }
+  const { relations } = listCurrentRelationSummaries(connection, projectId, ['Ada'])
+  expect(relations[0]).toMatchObject({ relationType: 'twin' })
+  expect(listCurrentRelationSummariesForAsset(connection, 'Ada', projectId)).toEqual(relations)
+})
+
 test('claims that differ in punctuation are one, in its first wording; those in use are offered latest first', () => {
   const { claim } = upsertClaim(connection, projectId, 'The king is dead.')
   expect(upsertClaim(connection, projectId, 'the king is dead')).toEqual({ claim, reused: true })

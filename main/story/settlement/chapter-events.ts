@@ -29,7 +29,7 @@ export function listChapterEvents(
      JOIN assets ON assets.id = details.asset_id AND assets.type = 'event' AND assets.deleted_at IS NULL
      WHERE details.source_chapter_id = @chapterId AND details.deleted_at IS NULL
        AND assets.project_id = @projectId
-     ORDER BY details.created_at, assets.id`,
+     ORDER BY details.created_at, details.rowid`,
   ).all({ projectId, chapterId, type: EVENT_INVOLVED_RELATION_TYPE }) as (Omit<ChapterEvent, 'links'> & {
     updatedAt: number
   })[]
@@ -75,7 +75,7 @@ export const listEarlierEvents = (
        ON details.source_chapter_id = chapters.id AND details.deleted_at IS NULL
      JOIN assets ON assets.id = details.asset_id AND assets.type = 'event' AND assets.deleted_at IS NULL
      WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL AND ${isBefore('chapters')}
-     ORDER BY ${latestFirst('chapters')}, details.created_at, assets.id LIMIT @limit`,
+     ORDER BY ${latestFirst('chapters')}, details.created_at DESC, details.rowid DESC LIMIT @limit`,
   ).all({ projectId, ...beforePlace(before), limit }) as {
     eventRef: string
     name: string
