@@ -229,6 +229,28 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'a Word file with its title, parts and chapters one below the other, and a prologue',
+    await docxOf(
+      word('Tides', 1),
+      word('Prologue', 2),
+      'Salt.',
+      word('Part One', 2),
+      word('Rain', 3),
+      'A',
+      word('Wind', 3),
+      'B',
+      word('Part Two', 2),
+      word('Sea', 3),
+      'C',
+    ),
+    [
+      [undefined, 'Prologue'],
+      ['Part One', 'Rain'],
+      [undefined, 'Wind'],
+      ['Part Two', 'Sea'],
+    ],
+  ],
+  [
     'a Word file with its title beside the chapters',
     await docxOf(word('Tides', 1), word('Chapter 1', 1), 'Rain.', word('Epilogue', 1), 'Sea.'),
     [
@@ -240,6 +262,14 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     'a Word file with one chapter, in scenes',
     await docxOf(word('Chapter One', 1), word('Morning', 2), 'Rain.', word('Night', 2), 'Wind.'),
     [[undefined, 'Chapter One']],
+  ],
+  [
+    'a Word file whose first chapter alone is in scenes',
+    await docxOf(word('Rain', 1), word('Morning', 2), 'A', word('Night', 2), 'B', word('Sea', 1), 'C'),
+    [
+      [undefined, 'Rain'],
+      [undefined, 'Sea'],
+    ],
   ],
 ])('headings with nothing but chapters below them are no chapters: %s', (_name, source, chapters) => {
   expect(split(source).map(({ volume, title }) => [volume, title])).toEqual(chapters)

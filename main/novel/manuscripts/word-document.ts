@@ -93,13 +93,22 @@ function findChapterLevel(
   const headings = paragraphs.filter(({ text, level }) => text !== '' && level !== null)
   const highest = [0, 1].find((wanted) => headings.some(({ level }) => level === wanted))
   if (highest === undefined || !language) return highest
+  const isVolume = ({ text }: WordParagraph) => isVolumeHeading(text.normalize('NFC'), language)
   /** Of the whole book, or of a volume. */
-  const isAboveChapters = (heading: WordParagraph) => {
-    const text = heading.text.normalize('NFC')
-    return isVolumeHeading(text, language) || (heading === headings[0] && !isHeading(text, language))
+  const isAboveChapters = (heading: WordParagraph) =>
+    isVolume(heading) || (heading === headings[0] && !isHeading(heading.text.normalize('NFC'), language))
+  const hasChaptersBelow = (wanted: number) => {
+    const beside = headings.filter(({ level }) => level === wanted)
+    // A prologue has nothing below it.
+    const above = headings.filter(
+      ({ level }, at) => level === wanted && (headings[at + 1]?.level ?? wanted) > wanted,
+    )
+    return (
+      headings.filter(({ level }) => level === wanted + 1).length > 1 &&
+      (beside.every(isAboveChapters) || (above.length > 0 && above.every(isVolume)))
+    )
   }
-  const hasChaptersBelow =
-    headings.filter(({ level }) => level === highest + 1).length > 1 &&
-    headings.every((heading) => heading.level !== highest || isAboveChapters(heading))
-  return hasChaptersBelow ? highest + 1 : highest
+  let chapterLevel = highest
+  while (hasChaptersBelow(chapterLevel)) chapterLevel++
+  return chapterLevel
 }
