@@ -55,6 +55,14 @@ test('what holds from a chapter on is before the model until the next one is wri
   expect(second!.slice(0, first!.length)).toEqual(first)
 })
 
+test('a chapter counts as written from its first sentence on', async () => {
+  await beginNovel('Ebb')
+  await write(0, 'The tide went out.')
+  await talk.send('Go on', DONE)
+  await talk.settled()
+  expect(asked()[0]).toMatch(/Latest written chapter: 1, .*Ebb.*, 4 words/)
+})
+
 test('where not all chapters have room, a model with a small window sees those that it has just read', async () => {
   await beginNovel('Ebb', 'Flood', 'Storm')
   const lines = Array.from({ length: 400 }, (_, line) => `第${line}行，潮水退去，码头上没有人说一句话。`)
