@@ -1,5 +1,9 @@
 import type { Page } from 'playwright-core'
 
-/** Opens a novel where it is written, whatever page it begins with. */
-export const openWritingRoom = (page: Page, novel = 'Tides'): Promise<void> =>
-  page.getByRole('link', { name: novel }).click()
+/** Opens a novel where it is written, whichever of its rooms it would begin with. */
+export async function openWritingRoom(page: Page, novel = 'Tides'): Promise<void> {
+  await page.evaluate(`quillVane.listProjects().then((novels) =>
+    Promise.all(novels.filter(({ title }) => title.includes(${JSON.stringify(novel)})).map(({ id: projectId }) =>
+      quillVane.updateProjectOpenState({ projectId, lastDestination: 'writing' }))))`)
+  await page.getByRole('link', { name: novel }).click()
+}

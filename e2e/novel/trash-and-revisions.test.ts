@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const computer = new Computer({ isSignedIn: true })
 let program: Program
@@ -22,7 +23,7 @@ test('a deleted chapter can be read, and comes back once its novel has', async (
     return tides.id
   })
   await page.reload()
-  await goTo('Letters from the Tideline')
+  await openWritingRoom(page, 'Letters from the Tideline')
   await button(/Second Boat$/).click()
   const prose = page.getByRole('textbox', { name: 'Chapter prose' })
   await expect.poll(() => prose.getAttribute('contenteditable')).toBe('true')

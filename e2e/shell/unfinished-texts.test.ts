@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Conversation, log, openAssistant } from '../conversation.ts'
-import { openWritingRoom } from '../writing-room.ts'
 
 const talk = new Conversation()
 beforeAll(async () => {
@@ -25,7 +24,7 @@ async function openNovel(page: Page, lastDestination: 'writing' | 'reference_lib
     .then(([{ id: projectId }]) => quillVane.updateProjectOpenState({ projectId, lastDestination: '${lastDestination}' }))
     .then(() => (location.hash = '#/'))`)
   await page.reload()
-  await openWritingRoom(page)
+  await page.getByRole('link', { name: 'Tides' }).click()
 }
 async function aiSettings(page: Page): Promise<void> {
   await page.evaluate("location.hash = '#/settings?tab=ai'")

@@ -148,6 +148,8 @@ export const updateOutlineNodeInput = z.object({
   before: z.object({ summary: longText.optional() }).optional(),
 })
 
+export const latestChaptersInput = z.object({ projectId: requiredId, limit: z.int().positive().max(50) })
+
 export const novelContentsInput = z.object({ projectId: id, limit: z.int().positive().optional() })
 
 export const taskCompletedInput = z.object({

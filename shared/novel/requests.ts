@@ -27,7 +27,12 @@ import type {
   WritingTask,
 } from './records.ts'
 import type { ChapterRecoveryItem, RestoredChapter, RestoredVolume, VolumeRecoveryItem } from './recovery.ts'
-import type { NovelContents, NovelWorkspaceSnapshot, WritingWorkspaceSnapshot } from './snapshots.ts'
+import type {
+  LatestChapter,
+  NovelContents,
+  NovelWorkspaceSnapshot,
+  WritingWorkspaceSnapshot,
+} from './snapshots.ts'
 
 /** What a page says about a novel, its chapters and its goals. An absent field leaves what is stored. */
 export interface NovelRequests {
@@ -56,6 +61,8 @@ export interface NovelRequests {
   projectInstructionsUpsert: { input: ProjectInstructionsInput; result: ProjectInstructions }
 
   chapterList: { input: { projectId: string }; result: ChapterSummary[] }
+  /** Those in which somebody has written last. */
+  chapterListLatest: { input: { projectId: string; limit: number }; result: LatestChapter[] }
   /** One that came back from the trash is also found by the id that it had before. */
   chapterGet: { input: { id: string }; result: ChapterDetail | null }
   /** The same without its text. */

@@ -41,6 +41,9 @@ export interface NovelContents {
 
 export type ChapterHeading = Pick<ChapterSummary, 'id' | 'title' | 'orderIndex' | 'wordCount'>
 
+/** When its text was written last, on whichever computer; of one without any, when it was begun. */
+export type LatestChapter = ChapterHeading & { writtenAt: number }
+
 /** What stands above the text of a chapter. */
 export type OpenChapter = ChapterHeading &
   Pick<ChapterSummary, 'projectId' | 'outlineSummary' | 'estimatedWordCount' | 'povType' | 'povAssetId'>

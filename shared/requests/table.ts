@@ -101,6 +101,7 @@ export const REQUESTS = {
 
   // Chapters
   chapterList: { member: 'listChapters', signedOut: true },
+  chapterListLatest: { member: 'listLatestChapters', signedOut: true },
   chapterGet: { member: 'getChapter', signedOut: true },
   chapterGetSummary: { member: 'getChapterSummary', signedOut: true },
   chapterGetRelatedAssets: { member: 'getRelatedAssets', signedOut: true },

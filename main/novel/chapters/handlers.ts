@@ -5,6 +5,7 @@ import {
   chapterPovInput,
   createChapterInput,
   idInput,
+  latestChaptersInput,
   novelContentsInput,
   projectIdInput,
   updateChapterInput,
@@ -12,7 +13,7 @@ import {
 import { presentChapterId } from '../recovery/index.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
 import { getNovelContents } from './novel-contents.ts'
-import { listChapters, readChapter, readChapterSummary } from './read-chapters.ts'
+import { listChapters, listLatestChapters, readChapter, readChapterSummary } from './read-chapters.ts'
 import { readSettlement } from './settlement.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
 
@@ -20,6 +21,9 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   const { read: readStored, write } = accessTo(getDatabase)
   const { read } = accessToWords(getDatabase)
   answer('chapterList', projectIdInput, ({ projectId }) => read((db) => listChapters(db, projectId)))
+  answer('chapterListLatest', latestChaptersInput, ({ projectId, limit }) =>
+    read((db) => listLatestChapters(db, projectId, limit)),
+  )
   answer('novelContentsGet', novelContentsInput, (wanted) => read((db) => getNovelContents(db, wanted)))
   answer('chapterGet', idInput, ({ id }) => read((db) => readChapter(db, presentChapterId(db, id))))
   // Its length may lag behind: whoever goes from one chapter to another must not wait until the first is stored.

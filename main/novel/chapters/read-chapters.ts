@@ -1,4 +1,4 @@
-import type { ChapterDetail, ChapterSummary } from '../../../shared/novel/index.ts'
+import type { ChapterDetail, ChapterSummary, LatestChapter } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { createLexicalContentFromPlainText } from '../documents/index.ts'
 import { requireProjectId } from '../given-values.ts'
@@ -24,6 +24,24 @@ export function listChapters(connection: Connection, projectId: string): Chapter
     .all(requireProjectId(projectId)) as SummaryRow[]
   return rows.map(summaryFromRow)
 }
+
+/** Renaming a chapter, or moving it, is no writing. */
+export const listLatestChapters = (
+  connection: Connection,
+  projectId: string,
+  limit: number,
+): LatestChapter[] =>
+  connection
+    .prepare(
+      `SELECT chapters.id, title, order_index AS orderIndex, coalesce(word_count, 0) AS wordCount,
+         coalesce(
+           nullif(max(coalesce(last_local_edit_at, 0), coalesce(last_remote_edit_at, 0)), 0), created_at
+         ) AS writtenAt
+       FROM chapters LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
+       WHERE project_id = ? AND deleted_at IS NULL
+       ORDER BY writtenAt DESC, order_index DESC LIMIT ?`,
+    )
+    .all(projectId, limit) as LatestChapter[]
 
 /** A live chapter without its text, or null. */
 export function readChapterSummary(connection: Connection, chapterId: string): ChapterSummary | null {

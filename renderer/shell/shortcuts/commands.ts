@@ -80,6 +80,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'project.exportNovel',
   'project.openReferenceLibrary',
   'project.searchLibrary',
+  'project.goToWorkHome',
   'project.goToWriting',
   'project.goToOutline',
   'project.goToProjectSettings',

@@ -1,4 +1,4 @@
-import { ListTree, type LucideIcon, PenLine, Shapes, SlidersHorizontal } from 'lucide-react'
+import { BookOpen, ListTree, type LucideIcon, PenLine, Shapes, SlidersHorizontal } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
 import { type LateView, lateView, type MessageKey } from '../../shell/index.ts'
 
@@ -13,6 +13,13 @@ export interface Destination {
 
 /** Where a novel's workspace leads, the first one to begin with. A subject with a place of its own adds its line. */
 export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
+  {
+    id: 'work_home',
+    labelKey: 'novel.destination.workHome',
+    descriptionKey: 'novel.destination.workHomeDescription',
+    icon: BookOpen,
+    view: lateView(async () => (await import('./home/work-home.tsx')).WorkHome),
+  },
   {
     id: 'writing',
     labelKey: 'novel.destination.writing',

@@ -37,7 +37,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     if (activeProjectScope !== projectId) enterProjectWorkspace(projectId)
   }, [projectId])
   // While the novel is read. Which place that will be is only known afterwards, but it seldom is another.
-  useEffect(() => void DESTINATIONS[0].view.preload(), [])
+  useEffect(() => void DESTINATIONS.find(({ id }) => id === 'writing')?.view.preload(), [])
   const { novel, retry } = useOpenNovel(projectId)
   // After the novel itself, which everything waits for, and while the code of the writing room is on its way.
   useEffect(() => loadContentsAhead(projectId), [projectId])

@@ -10,6 +10,7 @@ export function useProjectPaletteCommands(projectId: string, openExport: () => v
   useCommandHandler('writing.newVolume', () => create('volume'))
   useCommandHandler('project.exportNovel', openExport)
   const go = (destination: WorkspaceDestination) => selectProjectDestination({ projectId, destination })
+  useCommandHandler('project.goToWorkHome', () => go('work_home'))
   useCommandHandler('project.goToWriting', () => go('writing'))
   useCommandHandler('project.goToOutline', () => go('outline'))
   useCommandHandler('project.goToProjectSettings', () => go('settings'))

@@ -1,10 +1,30 @@
-import { expect, test } from 'vitest'
+import { renderHook, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
 import { lastLinesOf } from './last-lines.ts'
-import { resolveHomeResume } from './resume.ts'
+import { useResume } from './use-resume.ts'
 
-const tide = { id: 'tide', title: 'Tide', updatedAt: 10, wordCount: 900 }
-const ebb = { id: 'ebb', title: 'Ebb', updatedAt: 20, wordCount: 0 }
-const harbour = { id: 'harbour', title: 'Harbour', updatedAt: 30, wordCount: 0 }
+/** What the novel remembers, and its chapters with the times at which they were written. */
+const novel = vi.hoisted(() => ({
+  openState: {} as object,
+  chapters: [
+    { id: 'tide', writtenAt: 10, wordCount: 900 },
+    { id: 'ebb', writtenAt: 20, wordCount: 0 },
+    { id: 'harbour', writtenAt: 30, wordCount: 0 },
+  ],
+}))
+vi.mock('../../../shell/quill-vane.ts', () => ({
+  quillVane: {
+    onDataChanged: () => () => {},
+    getProjectOpenState: async () => novel.openState,
+    listOutlineNodes: async () => [],
+    getNovelContents: async () => ({ loose: novel.chapters, volumes: [] }),
+    listLatestChapters: async () => novel.chapters.toSorted((one, other) => other.writtenAt - one.writtenAt),
+    getChapter: async ({ id }: { id: string }) => {
+      const chapter = novel.chapters.find((one) => one.id === id)
+      return chapter ? { ...chapter, projectId: 'sea', content: '{"root":{}}' } : null
+    },
+  },
+}))
 const cursor = (chapterId: string) => ({ chapterId, paragraphIndex: 0, updatedAt: 1 })
 
 test.each([
@@ -12,9 +32,13 @@ test.each([
   ['not at the paragraph of another chapter', 'tide', cursor('harbour'), ['tide', null]],
   ['the latest chapter when the remembered one is gone', 'lost', cursor('lost'), ['harbour', null]],
   ['the first one without text before any was opened', null, null, ['ebb', null]],
-])('writing goes on in %s', (_, lastOpenChapterId, lastCursorPosition, expected) => {
-  const target = resolveHomeResume([tide, ebb, harbour], { lastOpenChapterId, lastCursorPosition })
-  expect([target?.chapterId, target?.paragraphIndex]).toEqual(expected)
+])('writing goes on in %s', async (_, lastOpenChapterId, lastCursorPosition, expected) => {
+  novel.openState = { lastOpenChapterId, lastCursorPosition }
+  const { result } = renderHook(() => useResume('sea'))
+  await waitFor(() => {
+    const { target } = result.current.value!
+    expect([target.chapterId, target.paragraphIndex]).toEqual(expected)
+  })
 })
 
 test('the card quotes the lines before the place where the author stopped', () => {

@@ -1,4 +1,4 @@
-import type { ChapterSummary, ProjectOpenState } from '../../../../shared/novel/index.ts'
+import type { ChapterDetail, ProjectOpenState } from '../../../../shared/novel/index.ts'
 import { accountStorage, notePlace } from '../../../shell/index.ts'
 
 export interface ResumeTarget {
@@ -8,27 +8,13 @@ export interface ResumeTarget {
   paragraphIndex: number | null
 }
 
-/**
- * Where writing goes on: at the chapter that was open last. One that is gone gives way to the one that changed last, and a
- * novel of which no chapter was opened yet begins with the first that has no text.
- */
-export function resolveHomeResume(
-  chapters: readonly Pick<ChapterSummary, 'id' | 'title' | 'updatedAt' | 'wordCount'>[],
-  openState: Pick<ProjectOpenState, 'lastOpenChapterId' | 'lastCursorPosition'> | null,
-): ResumeTarget | null {
-  const remembered = chapters.find(({ id }) => id === openState?.lastOpenChapterId)
-  if (remembered) {
-    const cursor = openState?.lastCursorPosition
-    const isHere = cursor?.chapterId === remembered.id
-    return {
-      chapterId: remembered.id,
-      title: remembered.title,
-      paragraphIndex: isHere ? cursor.paragraphIndex : null,
-    }
-  }
-  const unwritten = openState?.lastOpenChapterId ? undefined : chapters.find(({ wordCount }) => !wordCount)
-  const next = unwritten ?? chapters.toSorted((one, other) => other.updatedAt - one.updatedAt)[0]
-  return next ? { chapterId: next.id, title: next.title, paragraphIndex: null } : null
+/** At the paragraph where the caret was left, if that was in this chapter. */
+export function resumeIn(
+  { id, title }: Pick<ChapterDetail, 'id' | 'title'>,
+  openState: Pick<ProjectOpenState, 'lastCursorPosition'> | null,
+): ResumeTarget {
+  const cursor = openState?.lastCursorPosition
+  return { chapterId: id, title, paragraphIndex: cursor?.chapterId === id ? cursor.paragraphIndex : null }
 }
 
 /** Leaves a note for the editor, which goes to that paragraph when it opens the chapter. */

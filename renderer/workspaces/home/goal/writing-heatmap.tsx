@@ -1,10 +1,9 @@
-import type { DayCount, WritingMonth } from '../../../../shared/novel/index.ts'
+import type { WritingMonth } from '../../../../shared/novel/index.ts'
 import {
   cn,
+  describeDay,
   displayNetWordCount,
-  type Language,
   Tooltip,
-  type Translate,
   useIsPainted,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -44,14 +43,6 @@ export function WritingHeatmap({ month, dailyTarget }: WritingHeatmapProps) {
       })}
     </div>
   )
-}
-
-function describeDay({ date, netWordCount }: DayCount, t: Translate, lang: Language): string {
-  const day = new Date(`${date}T00:00`).toLocaleDateString(lang, { month: 'long', day: 'numeric' })
-  if (netWordCount === 0) return t('dashboard.stats.dayTooltipEmpty', { date: day })
-  const count = Math.abs(netWordCount).toLocaleString(lang)
-  const key = netWordCount > 0 ? 'dashboard.stats.dayTooltip' : 'dashboard.stats.dayTooltipNegative'
-  return t(key, { date: day, count })
 }
 
 export function HeatmapLegend({ month }: { month: WritingMonth }) {

@@ -1,0 +1,90 @@
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { Button, Heading } from '../../../kit/index.ts'
+import {
+  ErrorState,
+  formatFriendlyDate,
+  quillVane,
+  settleEditors,
+  useClock,
+  useLength,
+  useProjectNavigation,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { useWritingCreate } from '../use-writing-create.ts'
+
+const SHOWN = 3
+
+/** The chapters in which somebody has written last, and the way back to each. */
+export function LatestChapters({ project: { id: projectId, language } }: { project: ProjectRecord }) {
+  const { t } = useTranslation()
+  const now = useClock()
+  const lengthOf = useLength()
+  const { selectProjectDestination } = useProjectNavigation()
+  const create = useWritingCreate(projectId)
+  const {
+    value: chapters,
+    error,
+    refresh,
+  } = useRead(
+    `latest chapters:${projectId}`,
+    async () => {
+      await settleEditors()
+      return quillVane.listLatestChapters({ projectId, limit: SHOWN })
+    },
+    { shows: ['outline', 'prose'], projectId },
+  )
+  const write = (chapterId?: string) =>
+    selectProjectDestination({ projectId, destination: 'writing', chapterId })
+  return (
+    <section aria-labelledby="latest-chapters">
+      <div className="flex items-baseline justify-between gap-2 pb-2">
+        <Heading level={3} accessibilityLevel={2} id="latest-chapters">
+          {t('novel.recentWriting.title')}
+        </Heading>
+        {chapters !== undefined && chapters.length > 0 && (
+          <Button
+            variant="ghost"
+            size="sm"
+            className="-me-2"
+            label={t('novel.recentWriting.viewAll')}
+            onClick={() => write()}
+          />
+        )}
+      </div>
+      {error !== undefined && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('editor.loadFailed')}
+        </ErrorState>
+      )}
+      {chapters?.length === 0 && (
+        <div className="flex flex-col items-start gap-3">
+          <p>{t('editor.empty.title')}</p>
+          <Button variant="primary" label={t('editor.empty.create')} onClick={() => create('chapter')} />
+        </div>
+      )}
+      <ul>
+        {chapters?.map(({ id, title, orderIndex, wordCount, writtenAt }) => (
+          <li key={id} className="border-t border-(--color-border) py-1">
+            <button
+              type="button"
+              className="-mx-2 block w-[calc(100%+1rem)] rounded-(--radius-element) px-2 py-2 text-start hover:bg-(--color-overlay-hover)"
+              onClick={() => write(id)}
+            >
+              <span lang={language} className="manuscript block truncate font-semibold">
+                {title}
+              </span>
+              <span className="block text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+                {[
+                  t('editor.tree.chapterNumber', { index: orderIndex }),
+                  lengthOf(wordCount, language),
+                  formatFriendlyDate(writtenAt, t, now),
+                ].join(' · ')}
+              </span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
