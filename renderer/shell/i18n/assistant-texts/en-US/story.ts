@@ -4,7 +4,7 @@ export const story = {
   'ai.assistant.story.scene': 'How {title} begins',
   'ai.assistant.story.knows': 'What {title} knows',
   'ai.assistant.story.checked': 'Prose of {title}, checked',
-  'ai.assistant.story.reviewScheduled': 'This chapter is compared with all that came before next.',
+  'ai.assistant.story.reviewScheduled': 'Next, this chapter is compared with all that came before.',
   'ai.assistant.story.reviewsPending': 'Other chapters still waiting for their review: {count}',
   'ai.assistant.story.openFindings': 'Consistency issues in other chapters: {count}',
   'ai.assistant.story.review': 'Look through the story record of {title}',
