@@ -15,6 +15,7 @@ const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
   'renderer/assistant/*',
   'renderer/editor/**',
+  'renderer/shell/chapters/arrange-chapters.ts',
   'renderer/shell/models/serving-model.ts',
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
