@@ -78,3 +78,14 @@ test('a chapter that is deleted on one comes back on the other, where it is open
   await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
   expect((await prose(page).innerText()).trim()).toBe('The lamp answered. Nobody had asked.')
 })
+
+test('a novel that is deleted on one can be restored on the other, where somebody writes in it', async () => {
+  await inTrain.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    await api.deleteProject({ id: novel!.id })
+  })
+  const { page } = atDesk
+  await page.getByRole('button', { name: 'Restore', exact: true }).click({ timeout: 90_000 })
+  await page.getByRole('button', { name: 'Restore', exact: true }).waitFor({ state: 'detached' })
+  expect(await atDesk.ask((api) => api.listProjects())).toMatchObject([{ title: NOVEL }])
+})
