@@ -319,6 +319,7 @@ test('whoever opens the assistant beside another novel and writes at once, write
   // Back from its own page, the assistant is beside the others again.
   await page.getByRole('button', { name: 'Open as a page' }).click()
   await page.getByRole('link', { name: 'Trash' }).click()
-  await page.getByRole('heading', { name: 'What is on your mind?' }).waitFor()
+  // For a moment both of them are there.
+  await expect.poll(() => page.getByRole('heading', { name: 'What is on your mind?' }).count()).toBe(1)
   await field().waitFor()
 })

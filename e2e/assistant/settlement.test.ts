@@ -41,6 +41,7 @@ beforeEach(async () => {
   title = `Tides ${++novels}`
   const made = await talk.program.ask(async (api, name) => {
     const { id } = await api.createProject({ title: name, language: 'en-US' })
+    await api.updateProjectOpenState({ projectId: id, lastDestination: 'writing' })
     for (const character of ['Mei', 'Wren'])
       await api.createAsset({ projectId: id, type: 'character', name: character })
     return { id, chapterId: (await api.createChapter({ projectId: id, title: 'Rain' })).id }

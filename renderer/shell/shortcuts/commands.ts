@@ -59,33 +59,6 @@ export const COMMANDS: readonly CommandDefinition[] = ROWS.map(
   }),
 )
 
-/**
- * The commands that some page answers. Whoever builds that page adds its commands here; the others are listed
- * nowhere, since nothing the author could do would make them work.
- */
-export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
-  'global.openAiAssistant',
-  'settings.focusSearch',
-  'writing.newChapter',
-  'writing.newVolume',
-  'writing.saveDraft',
-  'writing.toggleImmersive',
-  'writing.prevChapter',
-  'writing.nextChapter',
-  'writing.toggleFocusParagraph',
-  'editor.insertSeparator',
-  'editor.openRevisionDiff',
-  'selection.sendToAi',
-  'selection.insertAssetRef',
-  'project.exportNovel',
-  'project.openReferenceLibrary',
-  'project.searchLibrary',
-  'project.goToWorkHome',
-  'project.goToWriting',
-  'project.goToOutline',
-  'project.goToProjectSettings',
-])
-
 export const COMMAND_DEFAULTS: Readonly<Record<string, KeyChord | null>> = Object.fromEntries(
   COMMANDS.map(({ id, defaultBinding }) => [id, defaultBinding]),
 )

@@ -1,7 +1,7 @@
 import type { WorkspaceDestination } from '../../../shared/novel/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import type { KeyChord } from './chord.ts'
-import { ANSWERED_COMMANDS, type CommandDefinition, COMMANDS, type CommandScope } from './commands.ts'
+import { type CommandDefinition, COMMANDS, type CommandScope } from './commands.ts'
 
 /** Where the author is, as far as commands depend on it. */
 export interface PaletteContext {
@@ -84,9 +84,7 @@ export function descriptorFor(
 
 /** The catalogue in its order, then what pages have registered beside it. */
 export function listPaletteCommands(context: PaletteContext): PaletteCommand[] {
-  const answered = COMMANDS.map(({ id }) => id).filter(
-    (id) => ANSWERED_COMMANDS.has(id) || registrations.has(id),
-  )
+  const known = COMMANDS.map(({ id }) => id)
   const others = [...registrations.keys()].filter((id) => !DEFINITIONS.has(id))
-  return [...answered, ...others].map((id) => descriptorFor(id, context, registrations.get(id)?.at(-1)))
+  return [...known, ...others].map((id) => descriptorFor(id, context, registrations.get(id)?.at(-1)))
 }

@@ -107,10 +107,9 @@ test('a page inside another takes a command over and gives it back', () => {
   })
 })
 
-test('a command that no page answers is listed nowhere; one outside the catalogue comes last', () => {
+test('a command outside the catalogue comes last, for as long as a page brings it', () => {
   const leave = registerCommand('nav.home', { run: () => {}, isAvailable: () => false })
   const ids = listPaletteCommands(NOWHERE).map(({ id }) => id)
-  expect(ids).not.toContain('project.goToWorkHome')
   expect(ids.at(-1)).toBe('nav.home')
   leave()
   expect(listPaletteCommands(NOWHERE).map(({ id }) => id)).not.toContain('nav.home')
