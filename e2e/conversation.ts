@@ -43,7 +43,8 @@ export class Conversation {
 
   async send(text: string, ...script: Answer[]): Promise<void> {
     // An answer that has not ended would take what the model is to say next, and the page would keep the message.
-    await this.page.getByRole('button', { name: 'Send', exact: true }).waitFor()
+    const composer = this.page.locator('[data-assistant-composer-area]')
+    await composer.getByRole('button', { name: 'Send', exact: true }).waitFor()
     this.answers = script
     await messageField(this.page).fill(text)
     await this.page.keyboard.press('Enter')

@@ -50,6 +50,7 @@ test('an old manuscript becomes a novel, is written on, and comes back from its 
   await dialog.getByRole('textbox', { name: 'Title of chapter 3' }).hover()
   await dialog.getByRole('checkbox', { name: 'Join to previous' }).last().check()
   await dialog.getByRole('button', { name: 'Import' }).click()
+  await button('Writing').click()
   await expect.poll(() => prose().getAttribute('contenteditable')).toBe('true')
   await prose().click()
   await page.keyboard.press('Control+End')
