@@ -5,6 +5,7 @@ export const chapterReport = {
   'editor.report.loadFailed': 'Unable to read the chapter report. Please try again.',
   'editor.report.length': '{count} characters, usually {min} to {max}',
   'editor.report.issues': 'Consistency issues',
+  'editor.report.issuesFailed': 'Unable to read the consistency issues. Please try again.',
   'editor.report.status.notChecked':
     'This chapter hasn’t been reviewed yet. Once its story record is up to date, it is compared with all that came before.',
   'editor.report.status.pending': 'Waiting for the review…',

@@ -5,6 +5,7 @@ export const chapterReport = {
   'editor.report.loadFailed': '章レポートを読み込めませんでした。しばらくしてからもう一度お試しください。',
   'editor.report.length': '{count}文字、通常は{min}〜{max}文字',
   'editor.report.issues': '矛盾点',
+  'editor.report.issuesFailed': '矛盾点を読み込めませんでした。しばらくしてからもう一度お試しください。',
   'editor.report.status.notChecked':
     'この章はまだチェックされていません。物語の記録を更新すると、それまでの章と自動で照らし合わせます。',
   'editor.report.status.pending': 'チェックの結果を待っています…',

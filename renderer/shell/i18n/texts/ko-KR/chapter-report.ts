@@ -5,6 +5,7 @@ export const chapterReport = {
   'editor.report.loadFailed': '회차 보고서를 읽을 수 없습니다. 잠시 후 다시 시도하세요.',
   'editor.report.length': '{count}자, 보통 {min}~{max}자',
   'editor.report.issues': '일관성 문제',
+  'editor.report.issuesFailed': '일관성 문제를 읽을 수 없습니다. 잠시 후 다시 시도하세요.',
   'editor.report.status.notChecked':
     '이 회차는 아직 검토하지 않았습니다. 이야기 기록을 업데이트하면 앞 내용과 자동으로 대조합니다.',
   'editor.report.status.pending': '검토 결과를 기다리는 중…',

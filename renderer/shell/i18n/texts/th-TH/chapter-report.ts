@@ -5,6 +5,7 @@ export const chapterReport = {
   'editor.report.loadFailed': 'ไม่สามารถอ่านรายงานตอนได้ โปรดลองอีกครั้งในภายหลัง',
   'editor.report.length': '{count} ตัวอักษร ปกติ {min} ถึง {max}',
   'editor.report.issues': 'จุดที่ขัดแย้ง',
+  'editor.report.issuesFailed': 'ไม่สามารถอ่านจุดที่ขัดแย้งได้ โปรดลองอีกครั้งในภายหลัง',
   'editor.report.status.notChecked': 'ตอนนี้ยังไม่ได้ตรวจ เมื่ออัปเดตบันทึกเรื่องแล้ว ระบบจะเทียบกับตอนก่อนหน้าให้เอง',
   'editor.report.status.pending': 'กำลังรอผลการตรวจ…',
   'editor.report.status.stale': 'เนื้อหาหรือบันทึกเรื่องเปลี่ยนไปหลังการตรวจ อัปเดตบันทึกเรื่องเพื่อตรวจอีกครั้ง',

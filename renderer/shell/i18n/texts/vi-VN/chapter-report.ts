@@ -5,6 +5,7 @@ export const chapterReport = {
   'editor.report.loadFailed': 'Không thể đọc báo cáo chương. Vui lòng thử lại sau.',
   'editor.report.length': '{count} chữ, thường từ {min} đến {max}',
   'editor.report.issues': 'Điểm mâu thuẫn',
+  'editor.report.issuesFailed': 'Không thể đọc các điểm mâu thuẫn. Vui lòng thử lại sau.',
   'editor.report.status.notChecked':
     'Chương này chưa được kiểm tra. Khi ghi chép truyện được cập nhật, chương sẽ được tự động đối chiếu với phần trước.',
   'editor.report.status.pending': 'Đang chờ kết quả kiểm tra…',

@@ -3,6 +3,7 @@ export const chapterReport = {
   'editor.report.loadFailed': '无法读取章节报告，请稍后重试。',
   'editor.report.length': '{count} 字，通常是 {min} 到 {max} 字',
   'editor.report.issues': '一致性问题',
+  'editor.report.issuesFailed': '无法读取一致性问题，请稍后重试。',
   'editor.report.status.notChecked': '这一章还没有审查过。更新故事记录以后，它会自动和前文核对。',
   'editor.report.status.pending': '正在等待审查结果…',
   'editor.report.status.stale': '审查以后，正文或故事记录又改过。再更新一次故事记录，就会重新审查。',

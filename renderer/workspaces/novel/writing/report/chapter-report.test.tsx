@@ -59,6 +59,7 @@ let findings: ConsistencyFinding[]
 const updateStatus = vi.fn()
 const annotate = vi.fn<() => Promise<BeatAnnotationOutcome>>()
 const getReport = vi.fn(async () => report)
+const listFindings = vi.fn(async () => findings)
 const heading = (id: string, title: string, orderIndex: number) => ({ id, title, orderIndex, wordCount: 0 })
 
 beforeEach(() => {
@@ -79,7 +80,7 @@ beforeEach(() => {
       loose: [heading('one', '旧港', 1), heading('two', '停航公告', 2)],
       volumes: [],
     }),
-    listConsistencyFindings: async () => findings,
+    listConsistencyFindings: listFindings,
     updateConsistencyFindingStatus: updateStatus,
     getChapterReport: getReport,
     annotateChapterBeats: annotate,
@@ -171,6 +172,24 @@ test.each<[Partial<ChapterReport>, string[], boolean]>([
   const said = [...section.querySelectorAll('[data-feedback-tone]')].map(({ textContent }) => textContent)
   expect(said).toEqual([texts.join('')])
   expect(screen.queryByRole('button', { name: '更新故事记录' }) !== null).toBe(canSettle)
+})
+
+test('issues that could not be read never count as none, and can be read again', async () => {
+  findings = []
+  listFindings.mockRejectedValueOnce(new Error('UNKNOWN'))
+  await open()
+  await screen.findByText('无法读取一致性问题，请稍后重试。')
+  expect(screen.queryByText('没有发现一致性问题')).toBeNull()
+  press('重试')
+  await screen.findByText('没有发现一致性问题')
+  expect(screen.queryByText('无法读取一致性问题，请稍后重试。')).toBeNull()
+  cleanup()
+
+  listFindings.mockRejectedValueOnce(new Error('UNKNOWN'))
+  await open({ findings: [finding('c', '潮水退了')] })
+  await screen.findByText('无法读取一致性问题，请稍后重试。')
+  screen.getByRole('heading', { name: /一致性问题 ?1/ })
+  screen.getByText('潮水退了')
 })
 
 test('beats are looked for once at a time, and a refusal says why', async () => {

@@ -105,7 +105,7 @@ export function ChapterReportPanel({
               chapter={chapter}
               language={language}
               issues={issues}
-              review={report}
+              report={report}
               onLocate={(quote) => {
                 makeRoom()
                 onLocate(quote)

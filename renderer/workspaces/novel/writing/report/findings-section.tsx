@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import type { OpenChapter } from '../../../../../shared/novel/index.ts'
-import type { ChapterReviewState } from '../../../../../shared/review/index.ts'
+import type { ChapterReport, ChapterReviewState } from '../../../../../shared/review/index.ts'
 import { Button, Card } from '../../../../kit/index.ts'
 import {
+  ErrorState,
   type MessageKey,
   outcomeKeys,
   reasonKeys,
@@ -18,21 +19,27 @@ interface FindingsSectionProps {
   chapter: OpenChapter
   language: string
   issues: ChapterIssues
-  review: ChapterReviewState
+  report: ChapterReport
   onLocate: (quote: string) => void
 }
 
 /** What contradicts earlier chapters. One issue is open at a time. */
-export function FindingsSection({ chapter, language, issues, review, onLocate }: FindingsSectionProps) {
+export function FindingsSection({ chapter, language, issues, report, onLocate }: FindingsSectionProps) {
   const { t } = useTranslation()
-  const { value } = useOpenFindings(chapter.projectId, chapter.id)
+  const { value, error, refresh } = useOpenFindings(chapter.projectId, chapter.id)
   const decided = useStored(issues.decided)
-  const findings = value?.filter(({ id }) => decided.every((other) => other.id !== id)) ?? []
+  const findings = (value ?? report.findings).filter(({ id }) => decided.every((other) => other.id !== id))
+  const isClean = error === undefined && findings.length + decided.length + report.findings.length === 0
   const [chosenId, setChosenId] = useState<string>()
   const open = findings.find(({ id }) => id === chosenId) ?? findings[0]
   return (
     <ReportSection title={t('editor.report.issues')} count={findings.length}>
-      <ReviewState chapter={chapter} review={review} hasFindings={findings.length + decided.length > 0} />
+      {error !== undefined && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('editor.report.issuesFailed')}
+        </ErrorState>
+      )}
+      <ReviewState chapter={chapter} review={report} isClean={isClean} />
       {findings.length > 0 && (
         <ul className="flex flex-col gap-1">
           {findings.map((finding) => (
@@ -68,20 +75,20 @@ export function FindingsSection({ chapter, language, issues, review, onLocate }:
 interface ReviewStateProps {
   chapter: OpenChapter
   review: ChapterReviewState
-  hasFindings: boolean
+  isClean: boolean
 }
 
 /** How far the review is that the issues come from. A chapter is reviewed again once it is settled again. */
 function ReviewState({
   chapter,
   review: { consistencyStatus: status, failureReason },
-  hasFindings,
+  isClean,
 }: ReviewStateProps) {
   const { t } = useTranslation()
   if (status === 'pending')
     return <StatusMessage tone="working">{t('editor.report.status.pending')}</StatusMessage>
   if (status === 'completed')
-    return hasFindings ? null : <StatusMessage tone="success">{t('notifications.clean')}</StatusMessage>
+    return isClean ? <StatusMessage tone="success">{t('notifications.clean')}</StatusMessage> : null
   // Without a model that is told as an outcome of its own.
   const reasonKey = reasonKeys[failureReason ?? ''] ?? outcomeKeys[failureReason ?? '']
   return (
