@@ -23,11 +23,12 @@ export class NotNowError extends Error {
   override name = 'NotNowError'
 }
 
+/** Reads the chapter when the model's turn has come. Answers null when there is nothing to ask by then. */
 export type AskForFindings = (
   credential: ModelProviderCredential & { apiKey: string },
-  input: ConsistencyReviewInput,
   job: ReviewJob,
-) => Promise<(RawFinding | null)[]>
+  readInput: () => Promise<ConsistencyReviewInput | null>,
+) => Promise<(RawFinding | null)[] | null>
 
 /** Reviews one chapter. No transaction waits for the model, so all may have changed by the time it answers. */
 export async function executeJob(
@@ -38,41 +39,65 @@ export async function executeJob(
   const finish = (end: Parameters<typeof finishJob>[2]) =>
     database.writeTransaction((db) => finishJob(db, job.id, end))
 
-  if (!database.read(isReviewEnabled)) return finish({ status: 'skipped_disabled' })
+  const atFirst = await prepare(database, job)
+  if (!atFirst) return
   const { providerId, modelId } = job
-  // A computer can be offline for long, and then nobody is signed in at the backend.
-  const isWithBackend = gatewayModelIdOf(providerId ?? '') !== undefined
-  if (isWithBackend && !authService().getAccessToken()) throw new NotNowError()
-  const input = await readInput(database, job)
-  if (!input) return finish(CHAPTER_GONE)
-  const { reviewInputHash, chapterContentHash } = input
-  if (job.chapterContentHash !== null && job.chapterContentHash !== chapterContentHash)
-    return database.writeTransaction((db) => awaitRest(db, job, chapterContentHash))
-  const read = { reviewInputHash, chapterContentHash }
-  if (input.chapterText.length < MIN_REVIEWABLE_CHARS)
-    return finish({ status: 'completed', failureDetail: 'skipped_empty', ...read })
-  if (database.read((db) => hasScannedInput(db, job.chapterId, reviewInputHash)))
-    return finish({ status: 'completed', failureDetail: 'already_scanned', ...read })
   if (providerId === null || modelId === null) return finish({ status: 'no_model_provider' })
 
+  let input = atFirst
+  const readInput = async () => {
+    const now = await prepare(database, job)
+    if (now) input = now
+    return now
+  }
   let findings: ProposedFinding[]
   try {
     const credential = database.read((db) => getModelProviderCredential(db, { providerId, modelId }))
     const { apiKey } = credential
     if (!apiKey) return await finish({ status: 'missing_credential' })
-    findings = readAnswer(database, input, await ask({ ...credential, apiKey }, input, job))
+    const answer = await ask({ ...credential, apiKey }, job, readInput)
+    if (!answer) return
+    findings = readAnswer(database, input, answer)
   } catch (error) {
     if (error instanceof NotNowError) throw error
-    return finish({ status: 'review_failed', failureDetail: failureCodeOf(error), ...read })
+    const { reviewInputHash, chapterContentHash } = input
+    const failureDetail = failureCodeOf(error)
+    return finish({ status: 'review_failed', failureDetail, reviewInputHash, chapterContentHash })
   }
   await commit(database, job, input, findings)
+}
+
+/** What the model is to read. Null when it need not be asked: then the review has ended, or waits for its chapter's rest. */
+async function prepare(database: LocalDatabase, job: ReviewJob): Promise<ConsistencyReviewInput | null> {
+  const finish = async (end: Parameters<typeof finishJob>[2]) => {
+    await database.writeTransaction((db) => finishJob(db, job.id, end))
+    return null
+  }
+  if (database.read((db) => findReviewJob(db, job.id))?.status !== 'pending') return null
+  if (!database.read(isReviewEnabled)) return finish({ status: 'skipped_disabled' })
+  // A computer can be offline for long, and then nobody is signed in at the backend.
+  const isWithBackend = gatewayModelIdOf(job.providerId ?? '') !== undefined
+  if (isWithBackend && !authService().getAccessToken()) throw new NotNowError()
+  const input = await readChapter(database, job)
+  if (!input) return finish(CHAPTER_GONE)
+  const { reviewInputHash, chapterContentHash } = input
+  if (job.chapterContentHash !== null && job.chapterContentHash !== chapterContentHash) {
+    await database.writeTransaction((db) => awaitRest(db, job, chapterContentHash))
+    return null
+  }
+  const read = { reviewInputHash, chapterContentHash }
+  if (input.chapterText.length < MIN_REVIEWABLE_CHARS)
+    return finish({ status: 'completed', failureDetail: 'skipped_empty', ...read })
+  if (database.read((db) => hasScannedInput(db, job.chapterId, reviewInputHash)))
+    return finish({ status: 'completed', failureDetail: 'already_scanned', ...read })
+  return input
 }
 
 const CHAPTER_GONE = { status: 'review_failed', failureDetail: CHAPTER_NOT_FOUND } as const
 const isReviewEnabled = (connection: Connection) => getAppPreferences(connection).consistencyReviewEnabled
 
 /** With the chapter as its author sees it. */
-async function readInput(
+async function readChapter(
   database: LocalDatabase,
   { projectId, chapterId, planSnapshot }: ReviewJob,
 ): Promise<ConsistencyReviewInput | null> {

@@ -188,6 +188,47 @@ test('on a server that answers one request at a time, a review gives way to an a
   expect(order).toEqual(['review', 'answer', 'review'])
 })
 
+test.each<[string, () => Promise<unknown>, string, number]>([
+  ['reads what was written meanwhile', () => authorWrites('Wren drowned.'), 'completed', 1],
+  [
+    'is not asked when its author wants no reviews any longer',
+    () =>
+      talk.database.writeTransaction((db) => patchAppPreferences(db, { consistencyReviewEnabled: false })),
+    'skipped_disabled',
+    0,
+  ],
+  [
+    'is not asked for a review whose place another has taken',
+    () =>
+      talk.database.writeTransaction((db) => {
+        const intent = { projectId, chapterId, planSnapshot: null, batchId: null }
+        enqueueConsistencyReviewJob(db, { ...intent, model: null })
+      }),
+    'no_model_provider',
+    0,
+  ],
+])('a model that had to wait for the end of an answer %s', async (_what, change, status, reviews) => {
+  // The conversation is named in the same silence.
+  const reply = (messages: unknown): Answer =>
+    JSON.stringify(messages).includes('The tide came in') ? says([]) : { text: ['Evening'] }
+  await talk.send('Hello', { text: ['Good evening.'], pauseMs: 1500 }, reply, reply)
+  await vi.waitFor(() => expect(talk.server.requests).toHaveLength(1), 10_000)
+  await settle()
+  begin()
+  // The review has looked at its chapter by now, and waits.
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(await talk.status()).toBe('running')
+  await change()
+  await talk.settled()
+  await ended()
+  await vi.waitFor(() => expect(runtimeAdmissionGate.leasedKinds()).toEqual([]), 10_000)
+  const asked = talk.server.requests
+    .map(({ messages }) => JSON.stringify(messages))
+    .filter((messages) => messages.includes('The tide came in'))
+  expect([job()!.status, asked.length]).toEqual([status, reviews])
+  expect(asked.every((messages) => messages.includes('Wren drowned.'))).toBe(true)
+})
+
 test('who wants no reviews gets none, and a short chapter needs none', async () => {
   const short = await talk.database.writeTransaction((db) => createChapter(db, { projectId }).id)
   await settle(short)

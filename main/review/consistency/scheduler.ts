@@ -83,27 +83,31 @@ export class ReviewScheduler {
     if (next !== null) this.#wakeIn(Math.min(Math.max(next - systemEnv.now(), 0), LONGEST_WAIT_MS))
   }
 
-  readonly #ask: AskForFindings = async (credential, input, job) => {
+  readonly #ask: AskForFindings = async (credential, job, readInput) => {
     const ending = this.#ending.signal
     const ask = async (signal: AbortSignal) => {
+      // Behind an answer the author may have written on, or want no review any longer.
+      const input = await readInput()
+      if (!input) return null
+      signal.throwIfAborted()
       const lease = runtimeAdmissionGate.enter('consistency_review')
       if (!lease) throw new NotNowError()
       this.#lease = lease
       try {
-        return await generateStructuredNovelOutput({
+        const { findings } = await generateStructuredNovelOutput({
           credential,
           messages: reviewMessages(input),
           outputSchema: consistencyReviewPayloadSchema,
           gatewayContext: { operationId: `review:${job.id}` },
           abortController: { signal },
         })
+        return findings
       } finally {
         this.#release()
       }
     }
     try {
-      const { findings } = await (answersOneAtATime(credential) ? inSilence(ending, ask) : ask(ending))
-      return findings
+      return await (answersOneAtATime(credential) ? inSilence(ending, ask) : ask(ending))
     } catch (error) {
       throw ending.aborted ? new NotNowError() : error
     }
