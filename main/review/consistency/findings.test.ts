@@ -104,6 +104,27 @@ test('a later review takes the place of the earlier one, and brings back nothing
   expect(() => updateFindingStatus(paper.connection, 'x', 'resolved')).toThrow('目标一致性问题不存在。')
 })
 
+test.each(['dismissed', 'intentional', 'open'] as const)(
+  'an issue that is %s stands for no other one whose quote holds its words, or a part of them',
+  (status) => {
+    const [known] = review([finding('said Wren')])
+    updateFindingStatus(paper.connection, known!.id, status, paper.env)
+    const others = review([finding('“I am dead,” said Wren…'), finding('Wren')])
+    expect(others.map(({ id, quote }) => [id === known!.id, quote])).toEqual([
+      [false, '“I am dead,” said Wren…'],
+      [false, 'Wren'],
+    ])
+  },
+)
+
+test('an issue recurs also where the author has changed the signs and blanks of its words', () => {
+  const [open, dismissed] = review([finding('我——回来了'), finding('Don’t wait for me')])
+  updateFindingStatus(paper.connection, dismissed!.id, 'dismissed', paper.env)
+  const edited = TEXT.replace('我——回来了', '我--回来了').replace('Don’t wait', "Don't  wait")
+  const again = review([finding('我--回来了'), finding("Don't  wait for me")], edited)
+  expect(again.map(({ id, quote }) => [id, quote])).toEqual([[open!.id, '我--回来了']])
+})
+
 test('the novel counts the open issues of its chapters, and none of those that are deleted', () => {
   review([finding('Wren'), finding('dead', { severity: 1 })])
   paper.connection.exec('UPDATE consistency_findings SET severity = NULL WHERE severity = 3')

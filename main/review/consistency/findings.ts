@@ -146,8 +146,7 @@ function replaceOpenFindings(connection: Connection, review: ChapterReview, env:
   const decided = known.filter(({ status }) => status !== 'open')
   for (const finding of sanitizeProposedFindings(connection, review)) {
     const isSame = (other: Pick<ConsistencyFinding, 'type' | 'quote'>) =>
-      other.type === finding.type &&
-      (other.quote.includes(finding.quote) || finding.quote.includes(other.quote))
+      other.type === finding.type && isSameQuote(other.quote, finding.quote)
     if (decided.some(isSame)) continue
     const recurring = [...open].find(isSame)
     if (recurring) open.delete(recurring)
@@ -179,6 +178,17 @@ function replaceOpenFindings(connection: Connection, review: ChapterReview, env:
     record(connection, 'consistency_findings', id, env)
   }
   for (const { id } of open) tombstoneEntity(connection, 'consistency_findings', id, env)
+}
+
+/** Models cut the signs around their quotes a little differently each time. */
+const withoutOuterSigns = (quote: string): string =>
+  quote.replace(/^[^\p{L}\p{M}\p{N}]+|[^\p{L}\p{M}\p{N}]+$/gu, '') || quote
+
+/** Whether they are the same words, and not merely some of them. */
+function isSameQuote(one: string, other: string): boolean {
+  const whole = withoutOuterSigns(one)
+  const found = findPassage(new AnchorText(whole), withoutOuterSigns(other))
+  return found?.start === 0 && found.end === whole.length
 }
 
 /** What can be shown of these: in the chapter's own words, and with a source that comes before it. */
