@@ -20,7 +20,12 @@ const MIN_REVIEWABLE_CHARS = 200
 
 /** The model can't be asked now. The review stays to be done. */
 export class NotNowError extends Error {
-  override name = 'NotNowError'
+  override name: string = 'NotNowError'
+}
+
+/** Nobody is signed in at the backend, whose model is to be asked. Others can be. */
+export class SignedOutError extends NotNowError {
+  override name = 'SignedOutError'
 }
 
 /** Reads the chapter when the model's turn has come. Answers null when there is nothing to ask by then. */
@@ -77,7 +82,7 @@ async function prepare(database: LocalDatabase, job: ReviewJob): Promise<Consist
   if (!database.read(isReviewEnabled)) return finish({ status: 'skipped_disabled' })
   // A computer can be offline for long, and then nobody is signed in at the backend.
   const isWithBackend = gatewayModelIdOf(job.providerId ?? '') !== undefined
-  if (isWithBackend && !authService().getAccessToken()) throw new NotNowError()
+  if (isWithBackend && !authService().getAccessToken()) throw new SignedOutError()
   const input = await readChapter(database, job)
   if (!input) return finish(CHAPTER_GONE)
   const { reviewInputHash, chapterContentHash } = input

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
-import { type Connection, runtimeAdmissionGate } from '../../runtime/index.ts'
-import { patchAppPreferences } from '../../shell/index.ts'
+import { type Connection, localDataPaths, runtimeAdmissionGate } from '../../runtime/index.ts'
+import { openAccountServices, patchAppPreferences } from '../../shell/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import { listChapterFindings } from './findings.ts'
 import { consistencySteps, signalConsistencyReviewScheduler as begin } from './index.ts'
@@ -227,6 +227,42 @@ test.each<[string, () => Promise<unknown>, string, number]>([
     .filter((messages) => messages.includes('The tide came in'))
   expect([job()!.status, asked.length]).toEqual([status, reviews])
   expect(asked.every((messages) => messages.includes('Wren drowned.'))).toBe(true)
+})
+
+test('a review by a model of the backend waits until somebody is signed in there, and holds up no other', async () => {
+  openAccountServices({
+    host: {
+      secrets: {
+        opened: Promise.resolve(),
+        keptIn: 'file',
+        encrypt: (text) => Buffer.from(text),
+        decrypt: (bytes) => Buffer.from(bytes).toString(),
+      },
+      openOutside: async () => {},
+      registerLinkScheme: async () => {},
+      locale: 'en-US',
+      windows: [],
+    },
+    authFilePath: localDataPaths().authFilePath,
+    isPackaged: false,
+    environment: {},
+  })
+  const other = await talk.database.writeTransaction((db) => createChapter(db, { projectId }).id)
+  await authorWrites(PROSE, other)
+  talk.answers = [says([])]
+  await talk.database.writeTransaction((db) => {
+    const model = { providerId: 'gateway:quill', modelId: 'quill' }
+    enqueueConsistencyReviewJob(db, { projectId, chapterId, model, planSnapshot: null, batchId: null })
+  })
+  await settle(other)
+  begin()
+  await ended(other)
+  expect([job(other)!.status, job()!.status]).toEqual(['completed', 'pending'])
+  // Nor does it ask again and again.
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  const reading = vi.spyOn(talk.database, 'read')
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(reading).not.toHaveBeenCalled()
 })
 
 test('who wants no reviews gets none, and a short chapter needs none', async () => {

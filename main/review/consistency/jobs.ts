@@ -65,13 +65,18 @@ const REST_MS = 5 * 60_000
 const PENDING = `status = 'pending'`
 const WAITS_UNTIL = `iif(chapter_content_hash IS NULL, 0, updated_at + ${REST_MS})`
 
-/** The oldest one that need not wait. */
-export const nextPendingJob = (connection: Connection, now: number): ReviewJob | null =>
+/** The oldest one that need not wait, and is none of those to pass over. */
+export const nextPendingJob = (
+  connection: Connection,
+  now: number,
+  passedOver: ReadonlySet<string>,
+): ReviewJob | null =>
   toJob(
     statement(
       connection,
-      `${JOBS} WHERE ${PENDING} AND ${WAITS_UNTIL} <= ? ORDER BY created_at, rowid LIMIT 1`,
-    ).get(now),
+      `${JOBS} WHERE ${PENDING} AND ${WAITS_UNTIL} <= ? AND id NOT IN (SELECT value FROM json_each(?))
+       ORDER BY created_at, rowid LIMIT 1`,
+    ).get(now, JSON.stringify([...passedOver])),
   )
 
 /** When the next one has waited long enough; null when there is none. */

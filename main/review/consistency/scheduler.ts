@@ -9,7 +9,7 @@ import {
   type WorkLease,
 } from '../../runtime/index.ts'
 import { consistencyReviewPayloadSchema } from './answer.ts'
-import { type AskForFindings, executeJob, NotNowError } from './execute.ts'
+import { type AskForFindings, executeJob, NotNowError, SignedOutError } from './execute.ts'
 import { finishJob, nextPendingJob, nextReviewTime, type ReviewJob } from './jobs.ts'
 import { reviewMessages } from './prompt.ts'
 
@@ -60,14 +60,20 @@ export class ReviewScheduler {
 
   async #drain(): Promise<void> {
     const hasThrown = new Set<string>()
+    const awaitsSignIn = new Set<string>()
     while (this.#isSignalled) {
       this.#isSignalled = false
+      awaitsSignIn.clear()
       let job: ReviewJob | null
-      while ((job = this.#database.read((db) => nextPendingJob(db, systemEnv.now())))) {
+      while ((job = this.#database.read((db) => nextPendingJob(db, systemEnv.now(), awaitsSignIn)))) {
         const { id } = job
         try {
           await executeJob(this.#database, job, this.#ask)
         } catch (error) {
+          if (error instanceof SignedOutError && !this.#ending.signal.aborted) {
+            awaitsSignIn.add(id)
+            continue
+          }
           if (error instanceof NotNowError || this.#ending.signal.aborted) return this.#wakeIn(RETRY_MS)
           logErrorMetadata('[review] A chapter could not be reviewed', error, { ids: { job: id } })
           // One that always fails must not keep the others waiting.
@@ -80,7 +86,8 @@ export class ReviewScheduler {
       }
     }
     const next = this.#database.read(nextReviewTime)
-    if (next !== null) this.#wakeIn(Math.min(Math.max(next - systemEnv.now(), 0), LONGEST_WAIT_MS))
+    const soonest = awaitsSignIn.size > 0 ? RETRY_MS : 0
+    if (next !== null) this.#wakeIn(Math.min(Math.max(next - systemEnv.now(), soonest), LONGEST_WAIT_MS))
   }
 
   readonly #ask: AskForFindings = async (credential, job, readInput) => {
