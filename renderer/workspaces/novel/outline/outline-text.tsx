@@ -3,6 +3,7 @@ import { isImeKeyEvent, isTextComposing } from '../../../kit/index.ts'
 import {
   cn,
   formatFriendlyDate,
+  readUnsaved,
   registerEditorSave,
   useAction,
   useClock,
@@ -87,9 +88,9 @@ export function OutlineText({
     void commit()
   }
 
-  const latest = useRef({ isOpen, commit })
+  const latest = useRef({ isOpen, commit, onWrite })
   useEffect(() => {
-    latest.current = { isOpen, commit }
+    latest.current = { isOpen, commit, onWrite }
   })
   useEffect(() => {
     // A field that is taken away reports no blur. What was left undecided stays so.
@@ -103,9 +104,11 @@ export function OutlineText({
     })
     return () => {
       unregister()
-      void saveOpen()
+      void saveOpen().then(() => {
+        if (readUnsaved(unsavedKey) === undefined) latest.current.onWrite(false)
+      })
     }
-  }, [])
+  }, [unsavedKey])
   useEffect(() => onWrite(isUnsaved), [onWrite, isUnsaved])
 
   if (isGone && isUnsaved) return <GoneText text={text} onDiscard={form.startOver} />

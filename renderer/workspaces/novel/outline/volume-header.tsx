@@ -14,16 +14,13 @@ interface VolumeHeaderProps {
   isGone: boolean
   onSaved: (volume: OutlineNode) => void
   /** A lasting function. */
-  onWrite: (volume: OutlineNode | undefined) => void
+  onWrite: (volume: OutlineNode, isWritten: boolean) => void
 }
 
 /** What a volume is called, how long it is, and what it tells. */
 export function VolumeHeader({ title, facts, volume, isGone, onSaved, onWrite }: VolumeHeaderProps) {
   const { t } = useTranslation()
-  const report = useCallback(
-    (isUnsaved: boolean) => onWrite(isUnsaved ? volume : undefined),
-    [onWrite, volume],
-  )
+  const report = useCallback((isWritten: boolean) => volume && onWrite(volume, isWritten), [onWrite, volume])
   return (
     <header className="flex flex-col pb-4">
       <Heading level={1} className="manuscript wrap-anywhere">

@@ -19,13 +19,15 @@ type Chapter = Pick<ChapterOutline, 'id' | 'title' | 'outlineSummary'>
 /** What is stored, and answers that wait until the test lets them go. */
 const novel = vi.hoisted(() => ({
   chapters: [] as Chapter[],
+  /** In a volume of its own. */
+  later: [] as Chapter[],
   volume: { id: 'v', projectId: 'tides', title: 'Ebb', summary: '' as string | null },
   held: undefined as Promise<void> | undefined,
 }))
 vi.mock('../../../shell/quill-vane.ts', () => {
   const conflict = () => Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
-  const rows = () =>
-    novel.chapters.map((chapter, index) => ({
+  const rows = (chapters = novel.chapters) =>
+    chapters.map((chapter, index) => ({
       ...chapter,
       orderIndex: index + 1,
       wordCount: 1200,
@@ -40,9 +42,15 @@ vi.mock('../../../shell/quill-vane.ts', () => {
       listOutlineNodes: async () => [novel.volume],
       getNovelContents: async () => ({
         loose: [],
-        volumes: [{ volume: { ...novel.volume, chapterCount: rows().length }, chapters: rows() }],
+        volumes: [
+          { volume: { ...novel.volume, chapterCount: rows().length }, chapters: rows() },
+          ...(novel.later.length
+            ? [{ volume: { ...novel.volume, id: 'w', title: 'Flood' }, chapters: rows(novel.later) }]
+            : []),
+        ],
       }),
-      listVolumeChapters: async () => rows(),
+      listVolumeChapters: async ({ volumeId }: { volumeId: string }) =>
+        rows(volumeId === 'w' ? novel.later : novel.chapters),
       getChapterSummary: async ({ id }: { id: string }) =>
         rows().find((chapter) => chapter.id === id) ?? null,
       updateChapter: async ({ id, before, ...change }: { id: string; before: Partial<Chapter> }) => {
@@ -78,6 +86,7 @@ beforeEach(() => {
   selectAccountStorage('lin')
   useAppStore.setState({ outlineVolumeId: null, selectedChapterId: null })
   novel.held = undefined
+  novel.later = []
   novel.chapters = [
     { id: 'a', title: 'The lamp', outlineSummary: 'Wren lights it.' },
     { id: 'b', title: 'The storm', outlineSummary: 'It goes out.' },
@@ -166,4 +175,37 @@ test('what was written before a crash is offered again', async () => {
   await screen.findByText(/but not saved/)
   await open('Keep mine')
   await vi.waitFor(() => expect(novel.chapters[1]!.outlineSummary).toBe('It burns.'))
+})
+
+test('undecided words wait in their own volume, and are gone only with their chapter', async () => {
+  novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
+  show()
+  await open('Wren lights it.')
+  type('Wren breaks it.')
+  await elsewhere(() => (novel.chapters[0]!.outlineSummary = 'The wind lights it.'))
+  await leave()
+  await screen.findByText(/changed elsewhere/)
+
+  await open(/^Flood/)
+  await screen.findByText('Water rises.')
+  expect(screen.queryByText('Wren breaks it.')).toBeNull()
+  await elsewhere(() => novel.chapters.shift())
+  expect(screen.queryByText(/deleted elsewhere/)).toBeNull()
+
+  await open(/^Ebb/)
+  await screen.findByText(/deleted elsewhere/)
+  await screen.findByText('Wren breaks it.')
+})
+
+test('a chapter whose words were saved on the way to another volume is gone once it is deleted', async () => {
+  novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
+  show()
+  await open('It goes out.')
+  type('It never goes out.')
+  await open(/^Flood/)
+  await vi.waitFor(() => expect(novel.chapters[1]!.outlineSummary).toBe('It never goes out.'))
+  await elsewhere(() => novel.chapters.pop())
+  await open(/^Ebb/)
+  await screen.findByText('Wren lights it.')
+  expect(screen.queryByText('It never goes out.')).toBeNull()
 })

@@ -37,17 +37,21 @@ export function VolumeOutline({ project }: { project: ProjectRecord }) {
   const openChapterId = useAppStore(({ selectedChapterId }) => selectedChapterId)
   /** Its summary is being written. Deleted elsewhere, it stays until that is decided. */
   const [written, setWritten] = useState<OutlineNode>()
-  const writeVolume = useCallback((volume: OutlineNode | undefined) => {
-    if (volume) showVolume(volume.id)
-    setWritten(volume)
+  const writeVolume = useCallback((volume: OutlineNode, isWritten: boolean) => {
+    if (isWritten) showVolume(volume.id)
+    setWritten((before) => (isWritten ? volume : before?.id === volume.id ? undefined : before))
   }, [])
   const chapters = useChaptersInWork()
   /** The same chapter may be gone to again. */
   const [wanted, setWanted] = useState<{ chapterId: string }>()
 
   const known = useMemo(() => (contents ? volumesOf(contents, t) : []), [contents, t])
-  const isGone = written !== undefined && known.every(({ id }) => id !== written.id)
-  const volumes = isGone ? [...known, { id: written.id, title: written.title, chapters: [] }] : known
+  const homes = useMemo(
+    () => new Map(known.flatMap(({ id, chapters: own }) => own.map((chapter) => [chapter.id, id]))),
+    [known],
+  )
+  const gone = goneVolumes(known, homes, written, chapters.written)
+  const volumes = [...known, ...gone]
   const shown =
     volumes.find(({ id }) => id === chosenId) ??
     volumes.find((volume) => volume.chapters.some(({ id }) => id === openChapterId)) ??
@@ -89,7 +93,8 @@ export function VolumeOutline({ project }: { project: ProjectRecord }) {
         key={shown.id}
         project={project}
         shown={shown}
-        isGone={isGone && shown.id === written.id}
+        isGone={gone.includes(shown)}
+        homes={homes}
         written={written}
         writtenChapters={chapters.written}
         wanted={wanted}
@@ -107,15 +112,30 @@ function volumesOf({ loose, volumes }: NovelContents, t: Translate): VolumeGroup
     : groups
 }
 
+/** Volumes that the novel no longer has, while words that were written in them are not saved. */
+function goneVolumes(
+  known: readonly VolumeGroup[],
+  homes: Homes,
+  written: OutlineNode | undefined,
+  writtenChapters: WrittenChapters,
+): VolumeGroup[] {
+  const left = [...writtenChapters.values()].filter(({ chapter }) => !homes.has(chapter.id))
+  const volumes = [...(written ? [written] : []), ...left.map(({ volume }) => volume)]
+  const gone = new Map(volumes.map(({ id, title }) => [id, { id, title, chapters: [] }]))
+  for (const { id } of known) gone.delete(id)
+  return [...gone.values()]
+}
+
 interface VolumePlanProps {
   project: ProjectRecord
   shown: VolumeGroup
   isGone: boolean
+  homes: Homes
   written: OutlineNode | undefined
   writtenChapters: WrittenChapters
   wanted: { chapterId: string } | undefined
-  onWriteVolume: (volume: OutlineNode | undefined) => void
-  onWriteChapter: (unsavedKey: string, chapter: ChapterOutline | undefined) => void
+  onWriteVolume: (volume: OutlineNode, isWritten: boolean) => void
+  onWriteChapter: (unsavedKey: string, written: WrittenChapter | undefined) => void
 }
 
 const NOTHING = { rows: [] as ChapterOutline[], goneIds: new Set<string>() }
@@ -124,6 +144,7 @@ function VolumePlan({
   project,
   shown,
   isGone,
+  homes,
   written,
   writtenChapters,
   wanted,
@@ -139,7 +160,7 @@ function VolumePlan({
     projectId,
   })
   const {
-    value: read,
+    value: stored,
     error,
     refresh,
     patch,
@@ -155,9 +176,18 @@ function VolumePlan({
       ),
     [patch],
   )
+  const reportChapter = useCallback(
+    (unsavedKey: string, chapter: ChapterOutline | undefined) => {
+      // It stays in sight also when the novel loses what it was chosen by.
+      if (chapter) showVolume(volumeId)
+      onWriteChapter(unsavedKey, chapter && { chapter, volume: { id: volumeId, title } })
+    },
+    [onWriteChapter, volumeId, title],
+  )
+  const read = isGone ? NOTHING.rows : stored
   const { rows, goneIds } = useMemo(
-    () => (read ? withGone(read, writtenChapters) : NOTHING),
-    [read, writtenChapters],
+    () => (read ? withGone(read, writtenChapters, volumeId, homes) : NOTHING),
+    [read, writtenChapters, volumeId, homes],
   )
   const wantedRow = wanted ? rows.findIndex(({ id }) => id === wanted.chapterId) : -1
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLUListElement>({
@@ -183,7 +213,9 @@ function VolumePlan({
         ]
           .filter(Boolean)
           .join(' · ')}
-        volume={nodes.value?.find(({ id }) => id === volumeId) ?? (isGone ? written : undefined)}
+        volume={
+          nodes.value?.find(({ id }) => id === volumeId) ?? (written?.id === volumeId ? written : undefined)
+        }
         isGone={isGone}
         onSaved={(volume) =>
           nodes.patch((known) => known.map((node) => (node.id === volume.id ? volume : node)))
@@ -210,7 +242,7 @@ function VolumePlan({
                   chapter={chapter}
                   isGone={goneIds.has(chapter.id)}
                   onSaved={chapterSaved}
-                  onWrite={onWriteChapter}
+                  onWrite={reportChapter}
                 />
               </li>
             ))
@@ -223,12 +255,20 @@ function VolumePlan({
   )
 }
 
-type WrittenChapters = ReadonlyMap<string, ChapterOutline>
+/** In which volume the novel has each of its chapters. */
+type Homes = ReadonlyMap<string, string>
+
+interface WrittenChapter {
+  chapter: ChapterOutline
+  /** Where its author wrote. */
+  volume: Pick<VolumeGroup, 'id' | 'title'>
+}
+type WrittenChapters = ReadonlyMap<string, WrittenChapter>
 
 /** The chapters in which something is not saved, by the keys of their texts. */
 function useChaptersInWork() {
   const [written, setWritten] = useState<WrittenChapters>(new Map())
-  const onWrite = useCallback((unsavedKey: string, chapter: ChapterOutline | undefined) => {
+  const onWrite = useCallback((unsavedKey: string, chapter: WrittenChapter | undefined) => {
     setWritten((before) => {
       if (before.get(unsavedKey) === chapter) return before
       const after = new Map(before)
@@ -241,12 +281,15 @@ function useChaptersInWork() {
 }
 
 /** The chapters as they are stored, and among them those that were deleted while words of theirs are not saved. */
-function withGone(read: readonly ChapterOutline[], written: WrittenChapters) {
+function withGone(read: readonly ChapterOutline[], written: WrittenChapters, volumeId: string, homes: Homes) {
   const there = new Set(read.map(({ id }) => id))
-  const gone = new Map(
-    [...written.values()].filter(({ id }) => !there.has(id)).map((chapter) => [chapter.id, chapter]),
-  )
-  const rows = [...read, ...gone.values()]
-  if (gone.size > 0) rows.sort((one, other) => one.orderIndex - other.orderIndex)
-  return { rows, goneIds: new Set(gone.keys()) }
+  const left = new Map<string, ChapterOutline>()
+  for (const { chapter, volume } of written.values()) {
+    const home = homes.get(chapter.id) ?? volume.id
+    if (volume.id === volumeId && home === volumeId && !there.has(chapter.id)) left.set(chapter.id, chapter)
+  }
+  // Before the one that has taken its number, so that an open field stays where it is.
+  const rows = [...left.values(), ...read]
+  if (left.size > 0) rows.sort((one, other) => one.orderIndex - other.orderIndex)
+  return { rows, goneIds: new Set([...left.keys()].filter((id) => !homes.has(id))) }
 }
