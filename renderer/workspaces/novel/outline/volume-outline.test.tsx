@@ -209,3 +209,11 @@ test('a chapter whose words were saved on the way to another volume is gone once
   await screen.findByText('Wren lights it.')
   expect(screen.queryByText('It never goes out.')).toBeNull()
 })
+
+test('where the rail has no room, the volumes are chosen from a list', async () => {
+  novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
+  show()
+  fireEvent.click(await screen.findByRole('combobox', { name: 'Volumes' }))
+  fireEvent.click(await screen.findByRole('option', { name: 'Flood' }))
+  await screen.findByText('Water rises.')
+})

@@ -77,7 +77,7 @@ export function VolumeOutline({ project }: { project: ProjectRecord }) {
     )
   }
   return (
-    <div className="flex h-full min-h-0 gap-10">
+    <div className="flex h-full min-h-0 gap-10 @max-[760px]:flex-col @max-[760px]:gap-4">
       <VolumeRail
         language={project.language}
         volumes={volumes}

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react'
 import type { ChapterHeading } from '../../../../shared/novel/index.ts'
-import { showWholeWhenCutOff, useWindowedRows } from '../../../kit/index.ts'
+import { Selector, showWholeWhenCutOff, useWindowedRows } from '../../../kit/index.ts'
 import { cn, readUnsaved, useTranslation } from '../../../shell/index.ts'
 import { chapterTextKeys } from './chapter-outline-row.tsx'
 
@@ -28,7 +28,7 @@ type RailRow =
 const row =
   'flex h-8 w-full items-center gap-2 rounded-(--radius-element) px-2 text-start -outline-offset-2 hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)'
 
-/** All volumes, and under the one that is shown its chapters. */
+/** All volumes, and under the one that is shown its chapters. In a narrow room the volumes alone are offered, as a list to open. */
 export function VolumeRail({
   language,
   volumes,
@@ -52,56 +52,73 @@ export function VolumeRail({
     listRef.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }, [listRef, shownId])
   return (
-    <nav
-      aria-label={t('assets.volumeOutline.volumeNav')}
-      className="min-h-0 w-56 shrink-0 overflow-y-auto pb-8 @max-[760px]:hidden"
-    >
-      <ul ref={listRef} lang={language}>
-        {parts.flatMap(({ from, to, isDrawn }) =>
-          isDrawn
-            ? rows.slice(from, to).map(({ id, volume, chapter }, offset) => (
-                <li key={id} {...rowProps(from + offset)}>
-                  {volume ? (
-                    <button
-                      type="button"
-                      aria-current={id === shownId && chapterId === undefined ? 'page' : undefined}
-                      className={row}
-                      onClick={() => onSelectVolume(id)}
-                    >
-                      <span
-                        onPointerEnter={showWholeWhenCutOff}
-                        className="manuscript min-w-0 grow truncate font-semibold"
+    <>
+      {volumes.length > 1 && (
+        <div className="hidden shrink-0 pe-8 @max-[760px]:block">
+          <Selector
+            label={t('novel.outline.volumes')}
+            isLabelHidden
+            width="100%"
+            value={shownId}
+            options={volumes.map(({ id, title }) => ({ value: id, label: title }))}
+            onChange={onSelectVolume}
+          />
+        </div>
+      )}
+      <nav
+        aria-label={t('assets.volumeOutline.volumeNav')}
+        className="min-h-0 w-56 shrink-0 overflow-y-auto pb-8 @max-[760px]:hidden"
+      >
+        <ul ref={listRef} lang={language}>
+          {parts.flatMap(({ from, to, isDrawn }) =>
+            isDrawn
+              ? rows.slice(from, to).map(({ id, volume, chapter }, offset) => (
+                  <li key={id} {...rowProps(from + offset)}>
+                    {volume ? (
+                      <button
+                        type="button"
+                        aria-current={id === shownId && chapterId === undefined ? 'page' : undefined}
+                        className={row}
+                        onClick={() => onSelectVolume(id)}
                       >
-                        {volume.title}
-                      </span>
-                      <Figure>{volume.chapters.length || ''}</Figure>
-                    </button>
-                  ) : (
-                    <button
-                      type="button"
-                      aria-current={id === chapterId ? 'page' : undefined}
-                      className={row}
-                      onClick={() => onSelectChapter(id)}
-                    >
-                      <Figure className="min-w-5 text-end">{chapter.orderIndex}</Figure>
-                      <span onPointerEnter={showWholeWhenCutOff} className="manuscript min-w-0 grow truncate">
-                        {chapter.title}
-                      </span>
-                      {isUnsaved(id) && (
                         <span
-                          role="img"
-                          aria-label={t('assets.volumeOutline.unsaved')}
-                          className="size-1.5 shrink-0 rounded-full bg-(--color-accent)"
-                        />
-                      )}
-                    </button>
-                  )}
-                </li>
-              ))
-            : [<li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />],
-        )}
-      </ul>
-    </nav>
+                          onPointerEnter={showWholeWhenCutOff}
+                          className="manuscript min-w-0 grow truncate font-semibold"
+                        >
+                          {volume.title}
+                        </span>
+                        <Figure>{volume.chapters.length || ''}</Figure>
+                      </button>
+                    ) : (
+                      <button
+                        type="button"
+                        aria-current={id === chapterId ? 'page' : undefined}
+                        className={row}
+                        onClick={() => onSelectChapter(id)}
+                      >
+                        <Figure className="min-w-5 text-end">{chapter.orderIndex}</Figure>
+                        <span
+                          onPointerEnter={showWholeWhenCutOff}
+                          className="manuscript min-w-0 grow truncate"
+                        >
+                          {chapter.title}
+                        </span>
+                        {isUnsaved(id) && (
+                          <span
+                            role="img"
+                            aria-label={t('assets.volumeOutline.unsaved')}
+                            className="size-1.5 shrink-0 rounded-full bg-(--color-accent)"
+                          />
+                        )}
+                      </button>
+                    )}
+                  </li>
+                ))
+              : [<li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />],
+          )}
+        </ul>
+      </nav>
+    </>
   )
 }
 
