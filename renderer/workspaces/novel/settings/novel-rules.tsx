@@ -12,6 +12,7 @@ import {
   StatusMessage,
   Textarea,
   useAction,
+  useLeaving,
   useRead,
   useTranslation,
   useUnsavedForm,
@@ -106,6 +107,7 @@ function RulesEditor({ projectId, language, rules, readRules, onEnd }: RulesEdit
     )
     if (saved) end(true)
   }, 'novel.settings.rulesSaveError')
+  const { leave, question } = useLeaving(form.changes.content !== undefined, () => end(false))
   return (
     <div className="flex flex-col gap-3">
       <RestoredNotice form={form} />
@@ -127,7 +129,7 @@ function RulesEditor({ projectId, language, rules, readRules, onEnd }: RulesEdit
             {saving.error ?? t('common.unseen')}
           </StatusMessage>
         )}
-        <Button variant="ghost" label={t('common.cancel')} onClick={() => end(false)} />
+        <Button variant="ghost" label={t('common.cancel')} onClick={leave} />
         <Button
           variant="primary"
           label={t('common.save')}
@@ -135,6 +137,7 @@ function RulesEditor({ projectId, language, rules, readRules, onEnd }: RulesEdit
           onClick={() => void saving.run()}
         />
       </div>
+      {question}
     </div>
   )
 }

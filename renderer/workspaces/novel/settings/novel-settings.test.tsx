@@ -81,6 +81,23 @@ test('rules that are half written outlast a look at another section, and meet wh
   expect(novel.rules).toBe('No dreams.')
 })
 
+test('rules that were edited are only given up when their author says so', async () => {
+  novel.rules = 'Third person.'
+  render(<NovelSettings project={record()} />)
+  await press('Writing rules')
+  await press('Edit')
+  await write('Writing rules', 'First person.')
+  await press('Cancel')
+  await press('Keep writing')
+  expect(screen.getByRole('textbox', { name: 'Writing rules' })).toHaveProperty('value', 'First person.')
+  await press('Cancel')
+  await press('Discard')
+  await screen.findByText('Third person.')
+  await press('Edit')
+  await press('Cancel')
+  await screen.findByText('Third person.')
+})
+
 test('a memory whose chapter is gone says so, and holds from the start once it is saved', async () => {
   render(<NovelSettings project={record()} />)
   await press('Project memory')
