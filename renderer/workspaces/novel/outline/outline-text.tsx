@@ -10,7 +10,7 @@ import {
   useTranslation,
   useUnsavedForm,
 } from '../../../shell/index.ts'
-import { GoneText, SavedNotice, TwoTexts, UnsavedNotice } from './unsaved-text.tsx'
+import { GoneNotice, GoneText, SavedNotice, TwoTexts, UnsavedNotice } from './unsaved-text.tsx'
 
 export interface OutlineTextProps {
   /** Keeps what is typed until it is saved. */
@@ -27,8 +27,8 @@ export interface OutlineTextProps {
   readStored: () => Promise<string>
   /** What it belongs to was deleted. Words that were typed until then can still be read and copied. */
   isGone?: boolean
-  /** Hears whether something is written and not saved. */
-  onWrite: (isUnsaved: boolean) => void
+  /** Hears whether its author is writing, or has written what is not saved. */
+  onWrite: (isWritten: boolean) => void
 }
 
 /** The words stand on the same spot, in the field and outside it. */
@@ -109,48 +109,53 @@ export function OutlineText({
       })
     }
   }, [unsavedKey])
-  useEffect(() => onWrite(isUnsaved), [onWrite, isUnsaved])
+  const isWritten = isOpen || isUnsaved
+  useEffect(() => onWrite(isWritten), [onWrite, isWritten])
 
-  if (isGone && isUnsaved) return <GoneText text={text} onDiscard={form.startOver} />
   if (isOpen) {
     return (
-      <textarea
-        aria-label={label}
-        placeholder={placeholder}
-        value={text}
-        rows={1}
-        maxLength={isTitle ? 500 : 200_000}
-        autoFocus
-        spellCheck={false}
-        className={cn(
-          PLACE,
-          'field-sizing-content resize-none border-(--focus-outline-color) bg-(--color-background-surface) shadow-[0_0_0_1px_var(--focus-outline-color)] outline-none',
-          className,
-        )}
-        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(caret, caret)}
-        onChange={({ target }) =>
-          form.change({ text: isTitle ? target.value.replaceAll('\n', ' ') : target.value })
-        }
-        onKeyDown={(event: KeyboardEvent) => {
-          if (isImeKeyEvent(event.nativeEvent)) return
-          if (event.key === 'Escape') {
-            event.stopPropagation()
-            form.startOver()
-            close({ byKeyboard: true })
+      <>
+        <textarea
+          aria-label={label}
+          placeholder={placeholder}
+          value={text}
+          rows={1}
+          maxLength={isTitle ? 500 : 200_000}
+          autoFocus
+          spellCheck={false}
+          className={cn(
+            PLACE,
+            'field-sizing-content resize-none border-(--focus-outline-color) bg-(--color-background-surface) shadow-[0_0_0_1px_var(--focus-outline-color)] outline-none',
+            className,
+          )}
+          onFocus={({ currentTarget }) => currentTarget.setSelectionRange(caret, caret)}
+          onChange={({ target }) =>
+            form.change({ text: isTitle ? target.value.replaceAll('\n', ' ') : target.value })
           }
-          if (event.key === 'Enter' && isTitle) {
-            event.preventDefault()
-            leave({ byKeyboard: true })
-          }
-        }}
-        onBlur={({ currentTarget }: FocusEvent) => {
-          // The author only looks at another window.
-          if (document.activeElement === currentTarget) void commit()
-          else leave({ byKeyboard: false })
-        }}
-      />
+          onKeyDown={(event: KeyboardEvent) => {
+            if (isImeKeyEvent(event.nativeEvent)) return
+            if (event.key === 'Escape') {
+              event.stopPropagation()
+              form.startOver()
+              close({ byKeyboard: true })
+            }
+            if (event.key === 'Enter' && isTitle) {
+              event.preventDefault()
+              leave({ byKeyboard: true })
+            }
+          }}
+          onBlur={({ currentTarget }: FocusEvent) => {
+            // The author only looks at another window.
+            if (document.activeElement === currentTarget) void commit()
+            else leave({ byKeyboard: false })
+          }}
+        />
+        {isGone && <GoneNotice />}
+      </>
     )
   }
+
+  if (isGone && isUnsaved) return <GoneText text={text} onDiscard={form.startOver} />
 
   const open = (event: MouseEvent<HTMLElement>) => {
     if (!isUnsaved) form.catchUp({ text: stored })

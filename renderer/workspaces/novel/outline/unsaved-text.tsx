@@ -45,14 +45,22 @@ export function TwoTexts({ message, mine, stored, onOpen, onKeepMine, onKeepStor
   )
 }
 
+/** What the words belong to was deleted while they were written. */
+export function GoneNotice() {
+  const { t } = useTranslation()
+  return (
+    <StatusMessage tone="warning" className={cn(small, 'text-(--color-text-warning)')}>
+      {t('assets.volumeOutline.gone')}
+    </StatusMessage>
+  )
+}
+
 /** What was typed into a chapter or a volume that somebody has deleted meanwhile. */
 export function GoneText({ text, onDiscard }: { text: string; onDiscard: () => void }) {
   const { t } = useTranslation()
   return (
     <div className="my-1 flex flex-col gap-2">
-      <StatusMessage tone="warning" className={cn(small, 'text-(--color-text-warning)')}>
-        {t('assets.volumeOutline.gone')}
-      </StatusMessage>
+      <GoneNotice />
       <p className="wrap-anywhere whitespace-pre-wrap select-text">{text}</p>
       <div className="flex gap-1">
         <CopyButton text={text} />

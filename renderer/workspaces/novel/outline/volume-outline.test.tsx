@@ -132,12 +132,16 @@ test('a text that was changed elsewhere meanwhile is not written over: both stan
   expect(screen.queryByText(/changed elsewhere/)).toBeNull()
 })
 
-test('words in a chapter that is deleted elsewhere can still be copied', async () => {
+test('a field stays open when its chapter is deleted elsewhere, and its words can still be copied', async () => {
   show()
   await open('It goes out.')
-  type('It never goes out.')
+  const opened = field()
   await elsewhere(() => novel.chapters.pop())
   await screen.findByText(/deleted elsewhere/)
+  type('It never goes out.')
+  expect(field()).toBe(opened)
+  expect(document.activeElement).toBe(opened)
+  await leave()
   await screen.findByText('It never goes out.')
   await open('Discard')
   expect(screen.queryByText('It never goes out.')).toBeNull()
