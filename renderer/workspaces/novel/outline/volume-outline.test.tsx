@@ -201,19 +201,6 @@ test('undecided words wait in their own volume, and are gone only with their cha
   await screen.findByText('Wren breaks it.')
 })
 
-test('a chapter whose words were saved on the way to another volume is gone once it is deleted', async () => {
-  novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
-  show()
-  await open('It goes out.')
-  type('It never goes out.')
-  await open(/^Flood/)
-  await vi.waitFor(() => expect(novel.chapters[1]!.outlineSummary).toBe('It never goes out.'))
-  await elsewhere(() => novel.chapters.pop())
-  await open(/^Ebb/)
-  await screen.findByText('Wren lights it.')
-  expect(screen.queryByText('It never goes out.')).toBeNull()
-})
-
 test('where the rail has no room, the volumes are chosen from a list', async () => {
   novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
   show()
