@@ -14,6 +14,7 @@ import {
   getChapterDocumentService,
   getChapterDurability,
 } from './account.ts'
+import { installChapterTombstoneClosure } from './connections/protocol.ts'
 import { ChapterDocumentService } from './live/service.ts'
 
 /** A novel with some chapters in a folder of its own, for proofs with real files. */
@@ -83,6 +84,10 @@ export const documentsOf = (db: LocalDatabase): ChapterDocumentService =>
     accounts: { applyDailyWordDelta, upsertEditActivity },
     editors: { noteTyping: () => {}, broadcast: () => {} },
   })
+
+/** Lets go of deleted chapters, as the program does. Answers what stops that. */
+export const closeDeletedChapters = (docService: ChapterDocumentService): (() => void) =>
+  installChapterTombstoneClosure({ docService, registry: getChapterCollabRegistry() })
 
 /** A copy of one prepared database: migrating a new one takes a third of a second. */
 function newAccountFolder(): string {

@@ -6,6 +6,7 @@ import {
   listReplayJournal,
   projectYjsState,
   seedYjsStateFromContent,
+  writeCheckpoint,
 } from '../documents/index.ts'
 import { readNeighbours } from './neighbours.ts'
 import {
@@ -82,6 +83,24 @@ export function captureChapterRecovery(
       state,
       ...readNeighbours(connection, row.project_id, chapterId),
     })
+}
+
+/**
+ * A chapter that was deleted here lives on elsewhere, and its row is back: it gets its text from its copy, with the words
+ * that nobody else has seen. The copy goes, or the next deletion would keep none of what is written from now on.
+ */
+export function reviveChapterBody(connection: Connection, chapterId: string, env: Env = systemEnv): void {
+  const kept = connection
+    .prepare(
+      `DELETE FROM chapter_recovery_packages WHERE source_chapter_id = ?
+       RETURNING yjs_state AS state, restored_chapter_id AS restoredChapterId`,
+    )
+    .get(chapterId) as { state: Buffer; restoredChapterId: string | null } | undefined
+  // What the author has restored meanwhile has those words.
+  if (kept?.restoredChapterId === null) {
+    const yjsState = new Uint8Array(kept.state)
+    writeCheckpoint(connection, { chapterId, yjsState, ...projectYjsState(yjsState), targetSeq: 0 }, env)
+  }
 }
 
 interface WrittenBody extends ReturnType<typeof projectYjsState> {

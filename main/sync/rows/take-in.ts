@@ -2,6 +2,7 @@ import {
   captureChapterRecovery,
   purgeChapterYjsLocal,
   retractChapterOwnedGraph,
+  reviveChapterBody,
   signalChapterTombstone,
 } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
@@ -117,6 +118,10 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
   if (isChapterGoing) captureChapterRecovery(connection, localId, 'remote-delete', env)
   writeRow(connection, theirs, false, env)
+  if (table === 'chapters' && !theirs.deleted && mine.deleted_at !== null) {
+    reviveChapterBody(connection, localId, env)
+    signalChapterTombstone({ chapterId: localId, projectId: mine.project_id as string, isRevived: true })
+  }
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
   if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)

@@ -1,7 +1,14 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
-import { connectNovelPorts, createChapter, createProject } from '../../novel/index.ts'
+import { closeDeletedChapters } from '../../novel/documents/novel-on-disk.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+  updateChapter,
+} from '../../novel/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
 let cloud: TestCloud
@@ -87,4 +94,31 @@ test('a chapter that is opened elsewhere before its text was ever sent has no li
   const text = await desk.read(id)
   expect(text).toMatch(/^(Lamp\.Tide\.|Tide\.Lamp\.)$/)
   expect(await train.read(id)).toBe(text)
+})
+
+test('a chapter that comes back to life has its unsent words, and the next deletion keeps the later ones', async () => {
+  const remove = (computer: SyncedComputer) =>
+    computer.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  onTestFinished(closeDeletedChapters(train.documents))
+  await train.edit(chapterId, (editor) => editor.write('Unsent.'))
+  await remove(train)
+  // Somebody looks at what is no more.
+  await train.read(chapterId)
+  await desk.do((db) => updateChapter(db, { id: chapterId, title: 'The lamp' }))
+  await desk.do((db) => updateChapter(db, { id: chapterId, title: 'The tide' }))
+  await sync(desk)
+  await train.syncRows()
+  expect(train.all('SELECT plain_text AS text, text_hash IS NOT NULL AS isHashed FROM chapters')).toEqual([
+    { text: expect.stringContaining('Unsent.'), isHashed: 1 },
+  ])
+  await sync(train, desk, train)
+  for (const computer of [desk, train]) expect(await computer.read(chapterId)).toMatch(/out\.\s+Unsent\.$/)
+
+  await train.edit(chapterId, (editor) => editor.write('Written in the train.'))
+  await remove(desk)
+  await sync(desk, train)
+  const copies = train.all(
+    "SELECT package_json ->> '$.chapter.plain_text' AS text FROM chapter_recovery_packages",
+  )
+  expect(copies).toEqual([{ text: expect.stringContaining('Written in the train.') }])
 })

@@ -18,6 +18,8 @@ export function signalChapterYjsPush(): void {
 interface ChapterTombstone {
   chapterId: string
   projectId: string
+  /** It is back, and whatever memory holds of it is from before. */
+  isRevived?: boolean
 }
 type TombstoneHandler = (tombstone: ChapterTombstone) => void
 

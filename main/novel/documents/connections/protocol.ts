@@ -111,9 +111,9 @@ export function installChapterTombstoneClosure({
   registry: ChapterCollabRegistry
   schedule?: (task: () => void) => void
 }): () => void {
-  return setChapterTombstoneHandler(({ chapterId }) =>
+  return setChapterTombstoneHandler(({ chapterId, isRevived }) =>
     schedule(() => {
-      if (docService.isLiveChapter(chapterId)) return
+      if (!isRevived && docService.isLiveChapter(chapterId)) return
       registry.closeChapter(chapterId, 'deleted')
       docService.discardChapter(chapterId)
     }),
