@@ -1,12 +1,14 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
-import { closeDeletedChapters } from '../../novel/documents/novel-on-disk.ts'
+import { closeDeletedChapters, Replica } from '../../novel/documents/novel-on-disk.ts'
 import {
   connectNovelPorts,
   createChapter,
   createProject,
   deleteChaptersInTransaction,
+  exceedsJournalBounds,
   updateChapter,
 } from '../../novel/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
@@ -121,4 +123,33 @@ test('a chapter that comes back to life has its unsent words, and the next delet
     "SELECT package_json ->> '$.chapter.plain_text' AS text FROM chapter_recovery_packages",
   )
   expect(copies).toEqual([{ text: expect.stringContaining('Written in the train.') }])
+})
+
+test('a long day of writing reaches the other computer when the first contact has broken', async () => {
+  const projectId = await desk.do((db) => db.prepare('SELECT id FROM projects').pluck().get() as string)
+  const id = await desk.do((db) => createChapter(db, { projectId }).id)
+  await desk.edit(id, (editor) => editor.write('Start.'))
+  await desk.syncRows()
+  cloud.backend.cloud.isOut = (method) => /push/i.test(method)
+  onTestFinished(() => void (cloud.backend.cloud.isOut = () => false))
+  await desk.syncTexts().catch(() => {})
+  expect(desk.all('SELECT 1 FROM chapter_unsettled_updates')).toHaveLength(1)
+
+  const { live, token } = await desk.documents.acquire(id, { kind: 'operation', token: 'editor' })
+  const editor = new Replica(live.encodeState())
+  const keys = 2001
+  expect(exceedsJournalBounds({ rows: keys, bytes: 0 })).toBe(true)
+  for (let key = 1; key <= keys; key++)
+    await desk.documents.mutateChapter(id, {
+      source: 'local',
+      clientUpdateId: randomUUID(),
+      updateBytes: editor.type(`${key} `),
+    })
+  await desk.documents.flushCheckpoint(id, { accounting: true })
+  desk.documents.release(id, token)
+  cloud.backend.cloud.isOut = () => false
+  await desk.do((db) => db.exec('DELETE FROM sync_run_state'))
+  await sync(desk, train)
+  expect(await train.read(id)).toContain(`${keys} `)
+  expect(await train.read(id)).toBe(await desk.read(id))
 })

@@ -1,5 +1,5 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
-import { mergeOwedUpdates } from '../cloud/unsettled.ts'
+import { mergeOwedUpdates, readSettledText } from '../cloud/unsettled.ts'
 import { JOURNAL_MAX_BYTES, JOURNAL_MAX_ROWS, JOURNAL_TARGET_BYTES, JOURNAL_TARGET_ROWS } from '../limits.ts'
 import { deleteFoldedPushed } from './checkpoint.ts'
 import { getSyncState } from './sync-state.ts'
@@ -52,8 +52,10 @@ export function trimChapterJournalToBounds(
       withinBounds: true,
     }
   }
-  // What the cloud is still owed of a chapter that it knows goes there, and not a word less.
-  if (getSyncState(connection, chapterId).serverCursor !== '0') mergeOwedUpdates(connection, chapterId, env)
+  // What the cloud is still owed of a chapter that it knows goes there, and not a word less. One with a settled text is on
+  // its way there, even if nothing has arrived yet: nobody would send it whole again.
+  const isKnown = getSyncState(connection, chapterId).serverCursor !== '0'
+  if (isKnown || readSettledText(connection, chapterId)) mergeOwedUpdates(connection, chapterId, env)
   const prunedSynced = pruneSyncedFolded(connection, chapterId)
   let after = measureChapterJournal(connection, chapterId)
   let discarded = { discardedRows: 0, throughSeq: 0 }
