@@ -55,6 +55,25 @@ test('a chapter that is moved here and renamed there gets both', async () => {
   }
 })
 
+test('what did not travel with a row stays when two changes come together', async () => {
+  // A chapter outside any volume is sent without its plan.
+  chapterId = await desk.do((db) => {
+    const { projectId } = db.prepare('SELECT project_id AS projectId FROM chapters').get() as {
+      projectId: string
+    }
+    const { id } = createChapter(db, { projectId, title: 'Two', outlineSummary: 'The storm.' })
+    db.prepare("UPDATE chapters SET volume_id = '' WHERE id = ?").run(id)
+    return id
+  })
+  await change(desk, 'order_index', 5)
+  await sync(desk, train)
+  await change(train, 'title', 'The lamp')
+  await change(desk, 'order_index', 7)
+  await sync(train, desk, train)
+  const find = 'SELECT title, order_index AS place, outline_summary AS plan FROM chapters WHERE id = ?'
+  expect(desk.all(find, chapterId)).toEqual([{ title: 'The lamp', place: 7, plan: 'The storm.' }])
+})
+
 test('of two names the author has to choose one, and neither is lost', async () => {
   await change(desk, 'title', 'The lamp')
   await change(train, 'title', 'The tide')

@@ -6,6 +6,12 @@ import type { EntityPayload, EntityTable } from '../outbox/index.ts'
 const wordsOf = (table: EntityTable, row: EntityPayload): EntityPayload =>
   Object.fromEntries(AUTHOR_WORDS[table].map((column) => [column, row[column] ?? '']))
 
+/** Those that came: an older program does not send every column. */
+const sentWordsOf = (table: EntityTable, row: EntityPayload): EntityPayload =>
+  Object.fromEntries(
+    AUTHOR_WORDS[table].filter((column) => row[column] !== undefined).map((column) => [column, row[column]]),
+  )
+
 /** By which a row is known to say the same as another one. */
 export const wordsDigest = (table: EntityTable, row: EntityPayload): string =>
   createHash('sha1')
@@ -29,6 +35,6 @@ interface Versions {
 export function joinRows(table: EntityTable, { mine, theirs, before }: Versions): EntityPayload | undefined {
   if (before === null || hasSameWords(table, mine, theirs)) return undefined
   const haveIWritten = wordsDigest(table, mine) !== before
-  if (!haveIWritten) return { ...mine, ...wordsOf(table, theirs) }
-  return wordsDigest(table, theirs) === before ? { ...theirs, ...wordsOf(table, mine) } : undefined
+  if (!haveIWritten) return { ...mine, ...sentWordsOf(table, theirs) }
+  return wordsDigest(table, theirs) === before ? { ...theirs, ...sentWordsOf(table, mine) } : undefined
 }
