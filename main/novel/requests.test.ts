@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type {
   ChapterDetail,
   ChapterRecoveryItem,
@@ -22,6 +22,7 @@ import {
 import { getChapterDocumentService } from './documents/account.ts'
 import { novelSubsystem } from './index.ts'
 import { createWritingTask } from './outline/index.ts'
+import { connectNovelPorts } from './ports.ts'
 
 const database = new LocalDatabase(':memory:')
 
@@ -207,4 +208,18 @@ test('whoever asks how much is written hears of the latest words, stored or not'
     await getChapterDocumentService(database).applyProseEdit(id, { mode: 'append', text, writer: 'author' })
     expect(JSON.stringify(await ask(channel, input)), channel).toMatch(new RegExp(`:${written}[,}]`))
   }
+})
+
+test('a chapter whose text is still on its way is not thrown away without it', async () => {
+  const { id: projectId } = (await ask('projectCreate', { title: 'Ebb', language: 'en-US' })) as ProjectRecord
+  const { id } = (await ask('chapterCreate', { projectId })) as ChapterDetail
+  await database.writeTransaction((db) =>
+    db.prepare('UPDATE chapters SET yjs_state = NULL, content = NULL WHERE id = ?').run(id),
+  )
+  let isHere = false
+  onTestFinished(connectNovelPorts({ pullChapterTexts: async () => isHere }))
+  expect(await ask('chapterDelete', { id })).toMatchObject({ code: 'NETWORK' })
+  expect(await ask('chapterList', { projectId })).toHaveLength(1)
+  isHere = true
+  expect(await ask('chapterDelete', { id })).toEqual({ ok: true })
 })

@@ -1,6 +1,6 @@
 import { answer } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
-import { accessToWords } from '../documents/index.ts'
+import { accessToWords, awaitChapterTexts } from '../documents/index.ts'
 import {
   chapterPovInput,
   createChapterInput,
@@ -32,5 +32,9 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   answer('chapterCreate', createChapterInput, (chapter) => write((db) => createChapter(db, chapter)))
   answer('chapterUpdate', updateChapterInput, (changes) => write((db) => updateChapter(db, changes)))
   answer('chapterSetPov', chapterPovInput, (pov) => write((db) => setChapterPov(db, pov)))
-  answer('chapterDelete', idInput, ({ id }) => write((db) => deleteChaptersInTransaction(db, [id])))
+  answer('chapterDelete', idInput, async ({ id }) => {
+    // The copy that is kept of it would be empty.
+    await awaitChapterTexts(getDatabase(), [id])
+    return write((db) => deleteChaptersInTransaction(db, [id]))
+  })
 }

@@ -12,11 +12,11 @@ import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { ChapterTextCycle } from './cycle.ts'
 import { CHAPTER_SYNC_INTERVAL_MS, PUSH_DEBOUNCE_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
-import { owesWholeTexts } from './targets.ts'
+import { hasNeverPulled, owesWholeTexts } from './targets.ts'
 
 let pullNow = async (_chapterIds: readonly string[]): Promise<boolean> => true
 
-/** Brings texts for which somebody waits. False when that takes too long, or fails; while sync is off nothing is missing. */
+/** Brings texts for which somebody waits. False when that takes too long or fails, and without a session if one was never here. */
 export const pullChapterTexts = (chapterIds: readonly string[]): Promise<boolean> => pullNow(chapterIds)
 
 const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
@@ -71,7 +71,7 @@ export function startChapterYjsSync(
   const nobodyWaits = pullNow
   pullNow = async (chapterIds) => {
     const session = manager.getCurrentSession()
-    if (!session) return true
+    if (!session) return !database.read((connection) => hasNeverPulled(connection, chapterIds))
     const pulled = cycle.pull(session, chapterIds).then(
       () => true,
       () => false,

@@ -82,6 +82,13 @@ export function listGivenChapters(connection: Connection, ids: readonly string[]
   ).all(JSON.stringify(ids)) as CheckedChapter[]
 }
 
+/** Whether the stream of any of these chapters was never read to its end. */
+export function hasNeverPulled(connection: Connection, chapterIds: readonly string[]): boolean {
+  const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))
+    AND coalesce(state.pull_pending, 1) LIMIT 1`
+  return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
+}
+
 /** The cloud has more of this chapter than was read. */
 export function notePullPending(connection: Connection, chapterId: string): void {
   statement(

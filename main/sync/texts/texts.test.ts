@@ -9,9 +9,13 @@ import {
   createProject,
   deleteChaptersInTransaction,
   exceedsJournalBounds,
+  novelSubsystem,
   updateChapter,
 } from '../../novel/index.ts'
+import { accountRuntime } from '../../runtime/index.ts'
+import { CloudSyncSessionManager } from '../session/manager.ts'
 import { SyncedComputer } from '../synced-computer.ts'
+import { pullChapterTexts, startChapterYjsSync } from './install.ts'
 
 let cloud: TestCloud
 let desk: SyncedComputer
@@ -79,6 +83,25 @@ test('a chapter whose text is still to come is never taken for an empty one', as
   await expect(service.applyProseEdit(chapterId, { mode: 'append', text: 'More.' })).rejects.toThrow()
   cloud.backend.cloud.isOut = () => false
   expect((await service.readProse(chapterId)).text).toContain('The tide went out.')
+})
+
+test('without a session a text is on its way until it has been here', async () => {
+  const late = new SyncedComputer(cloud)
+  await late.syncRows()
+  accountRuntime.select(cloud.userId)
+  novelSubsystem.installChapterTombstoneClosure!(late.db)
+  onTestFinished(() => novelSubsystem.disposeChapterDocumentServices!())
+  const manager = new CloudSyncSessionManager({
+    getCurrentUserId: () => null,
+    onAuthStateChanged: () => () => {},
+    isCloudSyncEnabled: () => false,
+    claimVault: async () => false,
+    openSession: () => late.session,
+  })
+  onTestFinished(startChapterYjsSync(manager, { database: late.db, news: late.news }))
+  expect(await pullChapterTexts([chapterId])).toBe(false)
+  await late.texts.pull(late.session, [chapterId])
+  expect(await pullChapterTexts([chapterId])).toBe(true)
 })
 
 test('a chapter that is opened elsewhere before its text was ever sent has no line too many afterwards', async () => {

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { callOf, resultOf } from '../../../backend/models/index.ts'
 import {
+  connectNovelPorts,
   createChapter,
   listChapters,
   listOutlineNodes,
@@ -107,4 +108,26 @@ test('a volume goes as its author has seen it, with its chapters, and can be bro
   const [kept] = talk.database.read((db) => listVolumeRecovery(db))
   await talk.database.writeTransaction((db) => restoreVolumePackage(db, kept!.id))
   expect(talk.database.read((db) => listChapters(db, projectId))).toMatchObject([{ title: 'Rain' }])
+})
+
+test('a chapter whose text is still on its way is proposed for deletion once that is here', async () => {
+  await automatic()
+  await talk.send('Go', callOf('create_project', TIDES), volumes('Ebb'), DONE)
+  await talk.settled()
+  const [{ id: projectId } = { id: '' }] = novels()
+  const id = await talk.database.writeTransaction((db) => {
+    const rain = createChapter(db, { projectId, title: 'Rain' }).id
+    db.prepare('UPDATE chapters SET yjs_state = NULL, content = NULL WHERE id = ?').run(rain)
+    return rain
+  })
+  const asked: string[] = []
+  const pullChapterTexts = async (ids: readonly string[]) => asked.push(...ids) > 1
+  onTestFinished(connectNovelPorts({ pullChapterTexts }))
+  const items = [{ ref: resultOf('list_chapters.items.0.ref') }]
+  const remove = callOf('manage_outline_nodes', { action: 'delete', kind: 'chapter', items })
+  await talk.send('Delete the chapter', callOf('list_chapters', {}), remove, DONE)
+  expect(await talk.settled()).not.toBe('waiting_user')
+  expect(asked).toEqual([id])
+  await talk.send('Again', callOf('list_chapters', {}), remove)
+  expect(await talk.settled()).toBe('waiting_user')
 })

@@ -12,6 +12,7 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { requireRun, type ToolInstance } from '../../assistant/record/index.ts'
+import { awaitChapterTexts } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ProposedChange, type ToolDefinition } from '../catalogue/tool.ts'
 import { documentPath } from '../documents/paths.ts'
@@ -49,6 +50,8 @@ interface WorldWriter<Input, Intent extends WorldIntent> {
   prepare?: (input: unknown) => unknown
   /** Turns handles into ids and fills in what no model has to say. Refuses whatever can't be done: nobody is asked then. */
   resolve(connection: Connection, input: Input, call: ToolInstance): Intent
+  /** The chapters whose texts must be here first, because the change is about them, too. */
+  needsTextsOf?: (intent: Intent) => readonly string[]
   /** What the model hears when something is no longer as it was shown. */
   outdated?: string
   /** Beside what the tool's row says. */
@@ -88,12 +91,18 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
   const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
     frozenToolIntent(scope.database, call, input, async () => {
       try {
-        return scope.database.read((connection) => {
-          const done = readDomainOperationReceipt<Receipt>(connection, operationOf(connection, call, input))
-          return done && stillHolds(connection, scope, done)
-            ? { done }
-            : { intent: writer.resolve(connection, input, call) }
-        })
+        const resolve = (): Prepared<Intent> =>
+          scope.database.read((connection) => {
+            const done = readDomainOperationReceipt<Receipt>(connection, operationOf(connection, call, input))
+            return done && stillHolds(connection, scope, done)
+              ? { done }
+              : { intent: writer.resolve(connection, input, call) }
+          })
+        const plan = resolve()
+        const chapterIds = ('intent' in plan && writer.needsTextsOf?.(plan.intent)) || []
+        if (chapterIds.length === 0) return plan
+        await awaitChapterTexts(scope.database, chapterIds)
+        return resolve()
       } catch (error) {
         return refuseAsChanged(scope, call, error, outdated)
       }
