@@ -176,3 +176,19 @@ test('a long day of writing reaches the other computer when the first contact ha
   expect(await train.read(id)).toContain(`${keys} `)
   expect(await train.read(id)).toBe(await desk.read(id))
 })
+
+test('words that two computers have stand there once when the cloud begins anew with their paragraph deleted', async () => {
+  const phone = new SyncedComputer(cloud)
+  const all = [desk, train, phone]
+  await sync(phone)
+  await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await sync(train, phone, train)
+  await desk.edit(chapterId, (editor) =>
+    editor.remove(
+      nodesOf(bodyOf(editor.doc)).findIndex((node) => node.kind === 'block' && node.block.length > 0),
+    ),
+  )
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  await sync(...all, ...all, desk)
+  for (const computer of all) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})

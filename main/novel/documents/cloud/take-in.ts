@@ -32,6 +32,9 @@ interface TakenIn {
  *
  * One computer deletes a paragraph in which another one writes. Of the two, the one whose update comes later in the stream
  * brings the words back, at the end of the chapter. So exactly one does, however many computers there are.
+ *
+ * To a cloud that has begun anew, several computers send the same words. Whoever brings them back names the old ones in the
+ * same update, and the others leave it at that.
  */
 export function takeInCloudUpdates(
   { doc, settled, unsettled, deviceId }: ChapterParts,
@@ -43,7 +46,9 @@ export function takeInCloudUpdates(
     Y.applyUpdate(doc, bytes)
     changes.push({ bytes, isRescue })
   }
-  for (const { deviceId: sender, bytes, isCompacted } of updates) {
+  const deletions = updates.map(({ bytes }) => Y.decodeUpdate(bytes).ds)
+  for (const [index, { deviceId: sender, bytes, isCompacted }] of updates.entries()) {
+    const isNamedLater = (id: Y.ID) => deletions.slice(index + 1).some((ds) => Y.isDeleted(ds, id))
     // The bytes alone don't tell whose it is: two computers that delete the same words make the same ones.
     const isOwn = ({ id, bytes: sent }: UnsettledUpdate) =>
       !settledIds.has(id) && sender === deviceId && Buffer.compare(sent, bytes) === 0
@@ -52,15 +57,20 @@ export function takeInCloudUpdates(
       ? // Only now it is sure which words of others came into the paragraph before its deletion.
         unseenTexts(settled, bytes, () => true)
       : // Unsettled words will come behind the deletion that takes them away.
-        unseenTexts(doc, bytes, ({ client, clock }) => clock >= Y.getState(settled.store, client))
+        unseenTexts(doc, bytes, (id) => id.clock >= Y.getState(settled.store, id.client) && !isNamedLater(id))
     Y.applyUpdate(settled, bytes)
+    // A deletion names the words that its author knew; here it takes along what others have written among them.
+    const complete: Uint8Array[] = []
+    const note = (update: Uint8Array) => complete.push(update)
+    doc.on('update', note)
     if (!holds(doc, bytes)) change(bytes, false)
+    doc.off('update', note)
     if (own) settledIds.add(own.id)
     if (isCompacted)
       for (const update of unsettled) if (holds(settled, update.bytes)) settledIds.add(update.id)
     if (texts.length > 0) {
       const append = (body: Y.XmlText) => appendProse(body, texts.join('\n'))
-      change(applyProseDelta(Y.encodeStateAsUpdate(doc), append), true)
+      change(Y.mergeUpdates([...complete, applyProseDelta(Y.encodeStateAsUpdate(doc), append)]), true)
     }
   }
   return { changes, settledIds }
