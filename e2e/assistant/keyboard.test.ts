@@ -19,11 +19,14 @@ const prose = () => talk.page.getByRole('textbox', { name: 'Chapter prose' })
 
 test('whoever writes on in a chapter writes there, with the assistant open beside it or just closed', async () => {
   const { page } = talk
+  const openProse = prose().and(page.locator('[contenteditable=true]'))
+  // Whoever leaves a chapter before it stands there has no place in it.
+  await openProse.waitFor()
   await messageField(page).fill('Who calls')
   await page.getByRole('button', { name: 'Bookshelf' }).click()
   await page.getByRole('button', { name: 'Keep writing' }).click()
   await expect.poll(() => messageField(page).innerText()).toBe('Who calls')
-  await prose().and(page.locator('[contenteditable=true]')).waitFor()
+  await openProse.waitFor()
   await page.keyboard.type(' It rings.')
   await expect.poll(() => prose().textContent()).toBe('The line is dead. It rings.')
 
