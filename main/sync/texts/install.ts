@@ -7,6 +7,7 @@ import {
 } from '../../novel/index.ts'
 import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { notePreparation } from '../health/health.ts'
+import { getVaultOwner } from '../outbox/index.ts'
 import type { PulledNews } from '../rows/news.ts'
 import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
@@ -16,7 +17,10 @@ import { hasNeverPulled, owesWholeTexts } from './targets.ts'
 
 let pullNow = async (_chapterIds: readonly string[]): Promise<boolean> => true
 
-/** Brings texts for which somebody waits. False when that takes too long or fails, and without a session if one was never here. */
+/**
+ * Brings texts for which somebody waits. False when that takes too long or fails, and without a session if one was never
+ * here. Where nobody has ever synced, none is missing.
+ */
 export const pullChapterTexts = (chapterIds: readonly string[]): Promise<boolean> => pullNow(chapterIds)
 
 const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
@@ -71,7 +75,10 @@ export function startChapterYjsSync(
   const nobodyWaits = pullNow
   pullNow = async (chapterIds) => {
     const session = manager.getCurrentSession()
-    if (!session) return !database.read((connection) => hasNeverPulled(connection, chapterIds))
+    if (!session)
+      return database.read(
+        (connection) => getVaultOwner(connection) === null || !hasNeverPulled(connection, chapterIds),
+      )
     const pulled = cycle.pull(session, chapterIds).then(
       () => true,
       () => false,

@@ -13,6 +13,7 @@ import {
   updateChapter,
 } from '../../novel/index.ts'
 import { accountRuntime } from '../../runtime/index.ts'
+import { bindVaultOwner } from '../outbox/index.ts'
 import { CloudSyncSessionManager } from '../session/manager.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 import { pullChapterTexts, startChapterYjsSync } from './install.ts'
@@ -85,7 +86,7 @@ test('a chapter whose text is still to come is never taken for an empty one', as
   expect((await service.readProse(chapterId)).text).toContain('The tide went out.')
 })
 
-test('without a session a text is on its way until it has been here', async () => {
+test('without a session a text is on its way until it has been here, unless nobody has ever synced', async () => {
   const late = new SyncedComputer(cloud)
   await late.syncRows()
   accountRuntime.select(cloud.userId)
@@ -99,6 +100,8 @@ test('without a session a text is on its way until it has been here', async () =
     openSession: () => late.session,
   })
   onTestFinished(startChapterYjsSync(manager, { database: late.db, news: late.news }))
+  expect(await pullChapterTexts([chapterId])).toBe(true)
+  await late.do((db) => bindVaultOwner(db, cloud.userId))
   expect(await pullChapterTexts([chapterId])).toBe(false)
   await late.texts.pull(late.session, [chapterId])
   expect(await pullChapterTexts([chapterId])).toBe(true)
