@@ -11,9 +11,8 @@ export function WorkHome({ project }: { project: ProjectRecord }) {
       <div className="mx-auto grid max-w-280 grid-cols-[minmax(0,1fr)_300px] gap-x-16 gap-y-12 px-8 pt-10 pb-16 @max-[860px]:grid-cols-1">
         <NovelHero project={project} />
         <WrittenDays projectId={project.id} />
-        <div>
-          <WritingTasks project={project} />
-        </div>
+        {/* Without any, the chapters take their place. */}
+        <WritingTasks project={project} />
         <LatestChapters project={project} />
       </div>
     </div>
