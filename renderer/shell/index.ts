@@ -138,7 +138,6 @@ export { ReferenceDisclosure } from './skills/reference-disclosure.tsx'
 export { SkillMarkdown } from './skills/skill-markdown.tsx'
 export { ReferencesHeader, SkillTexts } from './skills/skill-texts.tsx'
 export { skillSourceKeys, useSkill, useSkills } from './skills/use-skill.ts'
-export { useSkillAction } from './skills/use-skill-action.ts'
 export { AssetAvatar } from './story/asset-avatar.tsx'
 export {
   AssetDetailView,

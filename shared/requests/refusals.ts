@@ -17,6 +17,19 @@ export const REFUSAL_REASONS = [
   'needs_links',
   /** The chapter has come from the cloud, and its text has not. */
   'text_awaited',
+  // Of skills.
+  'name_reserved',
+  'name_always_on',
+  'no_trigger',
+  'budget_full',
+  /** With `count` and `cap`. */
+  'catalogue_full',
+  'not_own',
+  'marketplace_text',
+  'built_in_text',
+  'protected',
+  /** With the `skill` as it is now. */
+  'text_changed',
 ] as const
 
 export type RefusalReason = (typeof REFUSAL_REASONS)[number]

@@ -1,3 +1,4 @@
+import type { RefusalReason } from '../../../shared/requests/index.ts'
 import {
   countCharacters,
   MAX_SKILLS,
@@ -53,8 +54,12 @@ export function assertNameSlotNotLockedByProtected(connection: Connection, id: s
 }
 
 /** A refusal that pages put into the author's language by its reason. */
-export const refuse = (code: string, message: string, reason: string, values?: Record<string, unknown>) =>
-  new AuthorIpcError(code, message, { reason, ...values })
+export const refuse = (
+  code: string,
+  message: string,
+  reason: RefusalReason,
+  values?: Record<string, unknown>,
+) => new AuthorIpcError(code, message, { reason, ...values })
 
 export const enforceSingleEnabledPerName = (connection: Connection, id: string, name: string): void =>
   void statement(

@@ -57,6 +57,16 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   memories_full: 'common.refusal.memoriesFull',
   needs_links: 'common.refusal.needsLinks',
   text_awaited: 'common.refusal.textAwaited',
+  name_reserved: 'settings.skills.refused.nameReserved',
+  name_always_on: 'settings.skills.refused.nameAlwaysOn',
+  no_trigger: 'settings.skills.refused.noTrigger',
+  budget_full: 'settings.skills.refused.budgetFull',
+  catalogue_full: 'settings.skills.refused.catalogueFull',
+  not_own: 'settings.skills.refused.notOwn',
+  marketplace_text: 'settings.skills.refused.marketplaceText',
+  built_in_text: 'settings.skills.refused.builtInText',
+  protected: 'settings.skills.refused.protected',
+  text_changed: 'settings.skills.refused.textChanged',
 }
 
 /** The rule that an author ran into, in words for them; undefined when something else went wrong. */

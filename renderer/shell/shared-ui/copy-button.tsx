@@ -6,7 +6,15 @@ import { useTranslation } from '../i18n/use-translation.ts'
 const SETTLE_MS = 2000
 
 /** Says itself what came of it. */
-export function CopyButton({ text, isIconOnly }: { text: string; isIconOnly?: boolean }) {
+export function CopyButton({
+  text,
+  label,
+  isIconOnly,
+}: {
+  text: string
+  label?: string
+  isIconOnly?: boolean
+}) {
   const { t } = useTranslation()
   const [outcome, setOutcome] = useState<'copied' | 'failed'>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -29,7 +37,7 @@ export function CopyButton({ text, isIconOnly }: { text: string; isIconOnly?: bo
         size="sm"
         isIconOnly={isIconOnly}
         icon={outcome === 'copied' ? Check : Copy}
-        label={t(outcome === 'copied' ? 'common.copied' : 'common.copy')}
+        label={outcome === 'copied' ? t('common.copied') : (label ?? t('common.copy'))}
         isDisabled={text === ''}
         onClick={() => void copy()}
       />

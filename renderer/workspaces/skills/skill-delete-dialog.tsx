@@ -1,5 +1,5 @@
 import type { SkillSummary } from '../../../shared/skills/index.ts'
-import { ConfirmDialog, quillVane, useSkillAction, useTranslation } from '../../shell/index.ts'
+import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../shell/index.ts'
 import { useBoundProjectCount } from './use-bound-project-count.ts'
 
 interface SkillDeleteDialogProps {
@@ -14,7 +14,7 @@ export function SkillDeleteDialog({ skill, onDone, onCancel }: SkillDeleteDialog
   const { id, source, displayName, name } = skill
   const isRestored = source === 'built_in'
   const novels = useBoundProjectCount(skill)
-  const action = useSkillAction(
+  const action = useAction(
     async () => {
       await (isRestored ? quillVane.restoreAgentSkill({ id }) : quillVane.deleteAgentSkill({ id }))
       onDone()

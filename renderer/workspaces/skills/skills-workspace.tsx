@@ -7,7 +7,7 @@ import {
   ErrorState,
   quillVane,
   requireSignedInAccount,
-  useSkillAction,
+  useAction,
   useSkills,
   useTranslation,
 } from '../../shell/index.ts'
@@ -25,7 +25,7 @@ export function SkillsWorkspace() {
   const [wantsSkill, setWantsSkill] = useState<boolean>()
   const [isCreating, setCreating] = useState(false)
   const [destroyed, setDestroyed] = useState<SkillSummary>()
-  const switching = useSkillAction(
+  const switching = useAction(
     ({ id, enabled }: SkillSummary) => quillVane.updateAgentSkill({ id, enabled: !enabled }),
     'settings.skills.toggleFailed',
   )

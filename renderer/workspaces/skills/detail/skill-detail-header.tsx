@@ -18,7 +18,7 @@ import {
   requireSignedInAccount,
   skillSourceKeys,
   Tooltip,
-  useSkillAction,
+  useAction,
   useTranslation,
 } from '../../../shell/index.ts'
 import { TARGET_KEYS } from '../targets.ts'
@@ -144,7 +144,7 @@ function SkillDescription({ text }: { text: string }) {
 /** A skill works somewhere: the last place can't be taken away. */
 function TargetChoice({ skill: { id, targetAgents } }: { skill: SkillDetail }) {
   const { t } = useTranslation()
-  const changing = useSkillAction(
+  const changing = useAction(
     (chosen: string[]) =>
       quillVane.updateAgentSkill({
         id,

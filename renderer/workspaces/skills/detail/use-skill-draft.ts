@@ -6,7 +6,7 @@ import {
   quillVane,
   readUnsaved,
   toContentLocale,
-  useSkillAction,
+  useAction,
   useTranslation,
   useUnsavedForm,
 } from '../../../shell/index.ts'
@@ -56,7 +56,7 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
   /** One for as long as the same request may be sent again. */
   const newId = useRef<string>(undefined)
 
-  const saving = useSkillAction(async () => {
+  const saving = useAction(async () => {
     setChecked(true)
     if (Object.keys(checkSkillFields(form.fields)).length > 0) return
     if (isGone) {

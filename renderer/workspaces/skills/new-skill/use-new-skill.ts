@@ -5,7 +5,7 @@ import {
   type SkillDetail,
   type SkillReferenceText,
 } from '../../../../shared/skills/index.ts'
-import { type MessageKey, quillVane, useSkillAction, useUnsavedForm } from '../../../shell/index.ts'
+import { type MessageKey, quillVane, useAction, useUnsavedForm } from '../../../shell/index.ts'
 import { checkReference, checkSkillText, type TextFaults } from '../texts/check-texts.ts'
 
 const EMPTY = {
@@ -47,7 +47,7 @@ export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<vo
   const faults: NewSkillFaults = isChecked ? check(form.fields) : { references: [] }
   /** Sent again without an answer, it makes the same skill. */
   const id = useRef<string>(undefined)
-  const creating = useSkillAction(async () => {
+  const creating = useAction(async () => {
     const found = check(form.fields)
     setChecked(true)
     const isWhole =
