@@ -119,7 +119,19 @@ export class Computer {
       }
     }
     await this.#backend?.stop()
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
+    await this.#removeFolder()
+  }
+
+  /** Begins anew when a browser that is still ending writes into a folder while it is emptied. */
+  async #removeFolder(): Promise<void> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return rmSync(this.folder, { recursive: true, force: true })
+      } catch (error) {
+        if (attempt === 50) throw error
+        await new Promise((resolve) => setTimeout(resolve, 200))
+      }
+    }
   }
 }
 
