@@ -49,6 +49,7 @@ export async function run() {
 async function writeNovels(api, novels) {
   for (const { title, chapters } of novels) {
     const { id: projectId } = await api.createProject({ title, language: 'en-US' })
+    await api.updateProjectOpenState({ projectId, lastDestination: 'writing' })
     for (let number = 1; number <= chapters; number++) {
       const chapter = number === 1 ? 'First chapter' : `Chapter ${number}`
       await api.createChapter({ projectId, title: chapter, outlineSummary: 'The keeper lights the lamp.' })

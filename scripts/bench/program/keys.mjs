@@ -74,6 +74,7 @@ async function openRoom({ page }) {
   await page.evaluate(async () => {
     const { id: projectId } = await window.quillVane.createProject({ title: 'Keys', language: 'en-US' })
     await window.quillVane.createChapter({ projectId, title: 'The lamp' })
+    await window.quillVane.updateProjectOpenState({ projectId, lastDestination: 'writing' })
   })
   await page.reload()
   await page.getByRole('link', { name: 'Keys' }).click()
