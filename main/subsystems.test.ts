@@ -2,16 +2,19 @@ import { expect, test } from 'vitest'
 import { unansweredPorts } from './runtime/index.ts'
 import './subsystems.ts'
 
-/** Asked of helpers, reviews, research, hosted batches, sync and updates. Whoever builds one of them strikes it out. */
+/** Asked of helpers, reviews, research, hosted batches, official books, sync and updates. Whoever builds one of them strikes it out. */
 const WAITING = [
   'assertDelegationAuthorization',
   'enqueueChapterDeletion',
   'findHostedBatch',
+  'handOverNovel',
   'isParked',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',
   'parkRun',
   'projectHostedNotification',
+  'readOfficialTemplate',
+  'readOfficialTemplates',
   'realValues',
   'reconcileAutomaticUpdates',
   'whatMayBeStored',

@@ -8,6 +8,7 @@ import { shellSubsystem } from './shell/index.ts'
 import { skillsSubsystem } from './skills/index.ts'
 import { storySubsystem } from './story/index.ts'
 import { syncSubsystem } from './sync/index.ts'
+import { templatesSubsystem } from './templates/index.ts'
 import { toolsSubsystem } from './tools/index.ts'
 
 /** The subjects that the program is made of. A new one adds its folder and a line here. */
@@ -16,6 +17,7 @@ export const subsystems: readonly Subsystem[] = [
   novelSubsystem,
   storySubsystem,
   skillsSubsystem,
+  templatesSubsystem,
   modelsSubsystem,
   assistantSubsystem,
   toolsSubsystem,

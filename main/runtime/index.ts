@@ -45,6 +45,7 @@ export {
   recallLanguage,
   rememberLanguage,
 } from './language.ts'
+export { digestOf, stableStringify } from './digest.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
 export { listFolder } from './files/list-folder.ts'
 export { isMissing } from './files/missing.ts'

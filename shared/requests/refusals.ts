@@ -30,6 +30,14 @@ export const REFUSAL_REASONS = [
   'protected',
   /** With the `skill` as it is now. */
   'text_changed',
+  // Of templates.
+  /** The novel that was asked for was made before, and its author has deleted it. */
+  'novel_gone',
+  /** The plan that the author has decided on is not the current one. */
+  'plan_changed',
+  /** With the `fault`, and its values. */
+  'template_unfit',
+  'skill_not_usable',
 ] as const
 
 export type RefusalReason = (typeof REFUSAL_REASONS)[number]

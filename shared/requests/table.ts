@@ -301,6 +301,7 @@ export const REQUESTS = {
   templateSave: { member: 'saveTemplate' },
   templateCopy: { member: 'copyTemplate' },
   templateDelete: { member: 'deleteTemplate' },
+  templateSkillsCheck: { member: 'checkTemplateSkills', signedOut: true },
   templateCreateNovel: { member: 'createNovelFromTemplate' },
   templatePlanGet: { member: 'getTemplatePlan', signedOut: true },
   templatePlanDecide: { member: 'decideTemplatePlan' },

@@ -18,6 +18,7 @@ import type {
   TimelineRequests,
 } from '../story/index.ts'
 import type { SyncRequests } from '../sync/health.ts'
+import type { TemplateRequests } from '../templates/index.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
 import type { UnsavedTextRequests } from './unsaved.ts'
@@ -42,6 +43,7 @@ interface RequestTypes
     TimelineRequests,
     MemoryRequests,
     SkillRequests,
+    TemplateRequests,
     LintRequests,
     ReviewRequests,
     RewritingRequests,

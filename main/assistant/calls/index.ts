@@ -19,7 +19,8 @@ export {
   resolveHandle,
   resolveMention,
 } from './handles.ts'
-export { digestOf, mutationIdentity, stableStringify } from './identity.ts'
+export { digestOf, stableStringify } from '../../runtime/index.ts'
+export { mutationIdentity } from './identity.ts'
 export { frozenToolIntent, storedToolIntent } from './intents.ts'
 export { connectCallPorts } from './ports.ts'
 export { createProgressGuard, type ProgressGuard } from './progress.ts'

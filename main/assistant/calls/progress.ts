@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import { digestOf } from '../../runtime/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
 import { listSettledCallIds, readSettledCall, type SettledCall, type ToolInstance } from '../record/index.ts'
 import { resolveRunBudgetLineage } from './budget.ts'
-import { digestOf } from './identity.ts'
 import { type Refusal, refusal } from './refusals.ts'
 
 /** How often a call may fail in the same way, or bring what it brought before. */

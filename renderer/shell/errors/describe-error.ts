@@ -67,6 +67,10 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   built_in_text: 'settings.skills.refused.builtInText',
   protected: 'settings.skills.refused.protected',
   text_changed: 'settings.skills.refused.textChanged',
+  novel_gone: 'common.refusal.novelGone',
+  plan_changed: 'common.refusal.planChanged',
+  template_unfit: 'common.refusal.templateUnfit',
+  skill_not_usable: 'common.refusal.skillNotUsable',
 }
 
 /** The rule that an author ran into, in words for them; undefined when something else went wrong. */

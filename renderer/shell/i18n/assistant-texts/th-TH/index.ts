@@ -11,6 +11,7 @@ import { runErrors } from './run-errors.ts'
 import { sessions } from './sessions.ts'
 import { skills } from './skills.ts'
 import { story } from './story.ts'
+import { templates } from './templates.ts'
 import { tools } from './tools.ts'
 import { transcript } from './transcript.ts'
 import { world } from './world.ts'
@@ -32,4 +33,5 @@ export default {
   ...assistantSettings,
   ...conversationLength,
   ...skills,
+  ...templates,
 }

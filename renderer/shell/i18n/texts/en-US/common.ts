@@ -33,6 +33,11 @@ export const common = {
     'The memories are full: together they can have {limit} characters. Delete or shorten one first.',
   'common.refusal.needsLinks': 'Signing in with Apple doesn’t work on this computer yet. Use Google instead.',
   'common.refusal.textAwaited': 'The text of this chapter is still on its way from the cloud.',
+  'common.refusal.novelGone':
+    'This novel was created before and has since been deleted. Restore it from the trash, or create another one.',
+  'common.refusal.planChanged': 'The plan has just changed. Look at the current one before you decide.',
+  'common.refusal.templateUnfit': 'This can’t become a novel yet. Check what you filled in and chose.',
+  'common.refusal.skillNotUsable': 'A skill that the template needs can’t be used any more.',
   'common.pagination': 'Pages',
   'common.pageNumber': 'Page {page}',
   'assets.batch.previousPage': 'Previous page',

@@ -34,6 +34,11 @@ export const common = {
   'common.refusal.needsLinks':
     'このコンピューターでは、まだAppleでサインインできません。Googleをお使いください。',
   'common.refusal.textAwaited': 'この章の文章は、まだクラウドから届いていません。',
+  'common.refusal.novelGone':
+    'この作品は一度作成され、そのあと削除されました。ゴミ箱から元に戻すか、別の作品を作成してください。',
+  'common.refusal.planChanged': 'プランが変わりました。今の内容を見てから決めてください。',
+  'common.refusal.templateUnfit': 'このままでは作品を作成できません。入力と選択を確かめてください。',
+  'common.refusal.skillNotUsable': 'テンプレートに必要なスキルが使えなくなりました。',
   'common.pagination': 'ページ',
   'common.pageNumber': '{page}ページ',
   'assets.batch.previousPage': '前のページ',

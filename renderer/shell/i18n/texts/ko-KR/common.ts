@@ -33,6 +33,11 @@ export const common = {
     '메모리가 가득 찼습니다. 모두 합쳐 {limit}자까지입니다. 먼저 하나를 지우거나 줄이세요.',
   'common.refusal.needsLinks': '이 컴퓨터에서는 아직 Apple로 로그인할 수 없습니다. Google을 사용하세요.',
   'common.refusal.textAwaited': '이 회차의 글을 아직 클라우드에서 받는 중입니다.',
+  'common.refusal.novelGone':
+    '이 작품은 이미 만들었다가 삭제했습니다. 휴지통에서 복원하거나 새로 만들어 주세요.',
+  'common.refusal.planChanged': '구성안이 방금 바뀌었습니다. 지금 내용을 보고 정해 주세요.',
+  'common.refusal.templateUnfit': '아직 작품을 만들 수 없습니다. 입력과 선택을 확인해 주세요.',
+  'common.refusal.skillNotUsable': '템플릿에 필요한 스킬을 더는 쓸 수 없습니다.',
   'common.pagination': '페이지',
   'common.pageNumber': '{page}페이지',
   'assets.batch.previousPage': '이전 페이지',

@@ -1,0 +1,36 @@
+// Templates: an author's designs for novels, and the novels that are made of them.
+import type { Subsystem } from '../runtime/index.ts'
+import { registerTemplateHandlers } from './handlers.ts'
+
+export { normalizeTemplateChanges, templateChangesSchema, withIds } from './applications/changes.ts'
+export {
+  beginApplication,
+  findAwaitingPlan,
+  findLatestPlan,
+  findWishedApplication,
+  listTemplateNovels,
+  readTemplatePlan,
+  saveTemplatePlan,
+  type TemplatePlanInput,
+  type TemplateWish,
+} from './applications/plans.ts'
+export { findApplication, type TemplateApplication } from './applications/rows.ts'
+export {
+  inheritTemplateTurns,
+  notePlanBasis,
+  noteTemplateTurn,
+  readPlanBasis,
+  rewindTemplateApplications,
+} from './applications/turns.ts'
+export { connectTemplatePorts } from './ports.ts'
+export { listTemplates } from './store/list-templates.ts'
+export {
+  copyTemplate,
+  createTemplate,
+  deleteTemplate,
+  getTemplate,
+  listDraftedTemplates,
+  saveTemplate,
+} from './store/templates.ts'
+
+export const templatesSubsystem: Subsystem = { registerTemplateHandlers }

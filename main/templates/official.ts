@@ -1,0 +1,73 @@
+import {
+  type OfficialTemplateList,
+  type OfficialTemplateResult,
+  type TemplateDetail,
+} from '../../shared/templates/index.ts'
+import { refusal } from '../ipc/index.ts'
+import { type Env, type LocalDatabase, systemEnv } from '../runtime/index.ts'
+import { templatePorts } from './ports.ts'
+import { detailOfRow, findByIntent, hashOfContent } from './store/template-rows.ts'
+import { createTemplate } from './store/templates.ts'
+
+const SEARCH_MS = 15_000
+
+/** The next page of the directory on which anything fits the query. */
+export async function listOfficialTemplates(
+  { cursor, query = '' }: { cursor?: string; query?: string },
+  env: Env = systemEnv,
+): Promise<OfficialTemplateList> {
+  const wanted = query.trim().toLocaleLowerCase()
+  const deadline = env.monotonic() + SEARCH_MS
+  try {
+    for (let next = cursor; env.monotonic() < deadline;) {
+      const { templates, nextCursor } = await templatePorts.readOfficialTemplates(next)
+      const items = templates.filter(({ title, description, sourceDisplay }) =>
+        `${title} ${description} ${sourceDisplay}`.toLocaleLowerCase().includes(wanted),
+      )
+      if (new Set(items.map(({ id }) => id)).size < items.length)
+        return { status: 'error', code: 'invalid_response' }
+      if (items.length) return { status: 'available', items, nextCursor }
+      if (nextCursor === null) return { status: 'empty' }
+      next = nextCursor
+    }
+  } catch {
+    // Offline, or there is no such directory.
+  }
+  return { status: 'unavailable' }
+}
+
+/** What doesn't hold together never gets among the author's own. */
+export async function getOfficialTemplate(id: string, locale: string): Promise<OfficialTemplateResult> {
+  try {
+    const result = await templatePorts.readOfficialTemplate(id, locale)
+    if (result.status !== 'available') return result
+    const { template } = result
+    const isWhole =
+      template.id === id &&
+      template.sectionCount === template.sections.length &&
+      template.contentHash === hashOfContent(template)
+    return isWhole ? result : { status: 'error', code: 'invalid_response' }
+  } catch {
+    return { status: 'error', code: 'service_error' }
+  }
+}
+
+export async function copyOfficialTemplate(
+  database: LocalDatabase,
+  { id, locale, intentId }: { id: string; locale: string; intentId: string },
+): Promise<TemplateDetail> {
+  const known = database.read((db) => findByIntent(db, intentId))
+  if (known) {
+    const copy = detailOfRow(known)
+    if (known.deletedAt === null && copy.derivedFrom?.kind === 'official' && copy.derivedFrom.id === id)
+      return copy
+    throw refusal('gone', 'Official copy intent is unavailable.')
+  }
+  const official = await getOfficialTemplate(id, locale)
+  if (official.status !== 'available') throw refusal('gone', 'Official template is unavailable.')
+  const { title, sections, structure } = official.template
+  const derivedFrom = { kind: 'official', id } as const
+  return database.writeTransaction((db) =>
+    createTemplate(db, { title, sections, structure, intentId }, { derivedFrom }),
+  )
+}
