@@ -1,6 +1,7 @@
 import { assistantSubsystem } from './assistant/index.ts'
 import { modelsSubsystem } from './models/index.ts'
 import { novelSubsystem } from './novel/index.ts'
+import { researchSubsystem } from './research/index.ts'
 import { reviewSubsystem } from './review/index.ts'
 import { rewritingSubsystem } from './rewriting/index.ts'
 import type { Subsystem } from './runtime/index.ts'
@@ -22,6 +23,7 @@ export const subsystems: readonly Subsystem[] = [
   assistantSubsystem,
   toolsSubsystem,
   rewritingSubsystem,
+  researchSubsystem,
   reviewSubsystem,
   syncSubsystem,
 ]

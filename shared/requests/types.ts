@@ -7,6 +7,7 @@ import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
+import type { BookRequests } from '../research/index.ts'
 import type { ReviewRequests } from '../review/index.ts'
 import type { RewritingRequests } from '../rewriting/index.ts'
 import type { SkillRequests } from '../skills/index.ts'
@@ -46,6 +47,7 @@ interface RequestTypes
     TemplateRequests,
     LintRequests,
     ReviewRequests,
+    BookRequests,
     RewritingRequests,
     SyncRequests {}
 

@@ -1,3 +1,4 @@
+export * from './books.ts'
 export {
   type LegacyResearchReport,
   legacyResearchReportSchema,

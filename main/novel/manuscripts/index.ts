@@ -5,7 +5,6 @@ export { CHAPTER_PATTERNS, DEFAULT_CHAPTER_RE, isHeading, isVolumeHeading } from
 export {
   MANUSCRIPT_PREAMBLE_TITLES,
   REFERENCE_LIMITS,
-  REFERENCE_MAX_FILE_BYTES,
   REFERENCE_PARSER_VERSION,
   ReferenceImportError,
   type ReferenceImportErrorCode,

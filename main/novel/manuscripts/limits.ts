@@ -1,9 +1,7 @@
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { REFERENCE_MAX_FILE_BYTES } from '../../../shared/research/books.ts'
 
 const MIB = 1024 * 1024
-
-/** The largest file that is read as a reference book. */
-export const REFERENCE_MAX_FILE_BYTES = 32 * MIB
 
 export interface DocumentLimits {
   /** The size of one file. */

@@ -1,8 +1,9 @@
 import { mkdir, open, rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { REFERENCE_MAX_FILE_BYTES } from '../../../shared/research/books.ts'
 import { decodeAnyText, type Language } from '../../../shared/text/index.ts'
 import { isArchive } from './archive.ts'
-import { REFERENCE_MAX_FILE_BYTES, refuse } from './limits.ts'
+import { refuse } from './limits.ts'
 import { parseReferenceDocument, type ReferenceJob } from './reference-document.ts'
 import { withPlainLineEnds } from './texts.ts'
 

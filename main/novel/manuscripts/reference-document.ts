@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
 import { type DocumentLimits, REFERENCE_LIMITS, REFERENCE_PARSER_VERSION, refuse } from './limits.ts'
 import { type ParsedChapter, splitIntoChapters } from './split-text.ts'
@@ -89,7 +90,17 @@ async function readChapters(
     return epubChapters(entries, asSeen)
   }
   const text = decodeText(bytes)
-  return splitIntoChapters(text, { markdown: format === 'md', pattern: compilePattern(patternSource) })
+  const pattern = compilePattern(patternSource)
+  const chapters = splitIntoChapters(text, { markdown: format === 'md', pattern })
+  return format === 'md' || pattern || asSeen || chapters.length > 1 ? chapters : splitInAnyLanguage(text)
+}
+
+/** Nobody says what language a book is in. Its headings do: it is the one in which there are most. */
+function splitInAnyLanguage(text: string): ParsedChapter[] {
+  const [found] = PROJECT_LANGUAGES.map((language) => splitIntoChapters(text, { language })).sort(
+    (one, other) => other.length - one.length,
+  )
+  return found!
 }
 
 function compilePattern(source: string | undefined): RegExp | undefined {

@@ -1,0 +1,129 @@
+import { type Connection } from '../../runtime/index.ts'
+import { hasRunImportMaterial, readRunImportChapter } from './held-texts.ts'
+import { getReferenceSource } from './library.ts'
+
+export interface ReferencePassage {
+  revisionId: string
+  chapterId: string
+  title: string
+  start: number
+  end: number
+  totalChars: number
+  text: string
+}
+
+const MAX_PASSAGE_CHARS = 20_000
+
+/** A passage for the run that reads the book; null when the text is gone, or there is no such chapter. */
+export function readReferencePassage(
+  connection: Connection,
+  {
+    revisionId,
+    chapterId,
+    runId,
+    start = 0,
+    length = 10_000,
+  }: { revisionId: string; chapterId: string; runId?: string; start?: number; length?: number },
+): ReferencePassage | null {
+  const chapter = connection
+    .prepare(
+      `SELECT c.ordinal, c.title FROM reference_source_chapters c
+       JOIN reference_source_revisions r ON r.id = c.revision_id JOIN reference_sources s ON s.id = r.source_id
+       WHERE c.id = ? AND c.revision_id = ? AND s.deleted_at IS NULL`,
+    )
+    .get(chapterId, revisionId) as { ordinal: number; title: string } | undefined
+  if (!chapter || !runId) return null
+  const body = readRunImportChapter(connection, { revisionId, ordinal: chapter.ordinal, runId })
+  if (body === undefined) return null
+  const stretch = wholeStretch(body, start, Math.min(MAX_PASSAGE_CHARS, Math.max(1, length)))
+  return {
+    revisionId,
+    chapterId,
+    title: chapter.title,
+    ...stretch,
+    totalChars: body.length,
+    text: body.slice(stretch.start, stretch.end),
+  }
+}
+
+/** Never begins or ends inside of a character, so that stretches read one after the other are the whole text. */
+function wholeStretch(text: string, from: number, length: number): { start: number; end: number } {
+  const start = characterStart(text, Math.min(text.length, Math.max(0, from)))
+  const end = characterStart(text, Math.min(text.length, start + length))
+  return { start, end: end > start ? end : Math.min(text.length, start + 2) }
+}
+
+const isHalf = (unit: number, first: number) => unit >= first && unit < first + 0x400
+
+const characterStart = (text: string, at: number): number =>
+  isHalf(text.charCodeAt(at), 0xdc00) && isHalf(text.charCodeAt(at - 1), 0xd800) ? at - 1 : at
+
+interface TaskRow {
+  revisionId: string | null
+  runId: string | null
+}
+
+/** What a research task reads, and the run that works on it now. */
+const findTask = (connection: Connection, taskId: string): TaskRow | undefined =>
+  connection
+    .prepare(
+      `SELECT t.source_revision_id AS revisionId, o.run_id AS runId
+       FROM deconstruction_tasks t LEFT JOIN research_run_owners o ON o.task_id = t.id WHERE t.id = ?`,
+    )
+    .get(taskId) as TaskRow | undefined
+
+export interface TaskSource {
+  revisionId: string
+  /** Whether all chapters of the book are known. */
+  catalogComplete: boolean
+  chapters: {
+    id: string
+    ordinal: number
+    title: string
+    charCount: number
+    available: boolean
+    reason: 'material_expired' | null
+  }[]
+}
+
+/** The chapters of the book that a task takes apart. */
+export function readTaskSource(connection: Connection, taskId: string): TaskSource | null {
+  const { revisionId, runId } = findTask(connection, taskId) ?? {}
+  const source = revisionId && getReferenceSource(connection, revisionId)
+  if (!source) return null
+  const available = Boolean(runId && hasRunImportMaterial(connection, revisionId, runId))
+  const reason = available ? null : 'material_expired'
+  return {
+    revisionId,
+    catalogComplete: true,
+    chapters: source.chapters.map((chapter) => ({ ...chapter, available, reason })),
+  }
+}
+
+/** Exactly this stretch of a chapter, as the run that owns the task can read it; all of it without a length. */
+export function readTaskPassage(
+  connection: Connection,
+  taskId: string,
+  chapterId: string,
+  start = 0,
+  length?: number,
+): ReferencePassage | null {
+  const { revisionId, runId } = findTask(connection, taskId) ?? {}
+  if (!revisionId || !runId) return null
+  const chapter = connection
+    .prepare('SELECT ordinal, title FROM reference_source_chapters WHERE id = ? AND revision_id = ?')
+    .get(chapterId, revisionId) as { ordinal: number; title: string } | undefined
+  const body = chapter && readRunImportChapter(connection, { revisionId, ordinal: chapter.ordinal, runId })
+  if (body === undefined) return null
+  const from = Math.min(body.length, Math.max(0, start))
+  const end = length === undefined ? body.length : Math.min(body.length, from + Math.max(0, length))
+  return {
+    revisionId,
+    chapterId,
+    title: chapter!.title,
+    start: from,
+    end,
+    totalChars: body.length,
+    text: body.slice(from, end),
+  }
+}

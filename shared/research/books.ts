@@ -1,0 +1,101 @@
+import type { AiAgentTaskReference } from '../assistant/index.ts'
+
+/** The largest file that is read as a reference work. */
+export const REFERENCE_MAX_FILE_BYTES = 32 * 1024 * 1024
+
+/** A chip in a message has room for both. */
+export const BOOK_TITLE_MAX_CHARS = 200
+export const BOOK_AUTHOR_MAX_CHARS = 80
+
+/** A reference work as it was brought once. What the assistant read of it belongs to this revision for good. */
+export interface ReferenceSourceSummary {
+  id: string
+  revisionId: string
+  title: string
+  /** Empty when nobody has said. */
+  bookAuthor: string
+  format: 'txt' | 'md' | 'epub' | 'docx' | 'web'
+  /** "text" when no division into chapters was found. */
+  structure: 'chapters' | 'text'
+  chapterCount: number
+  charCount: number
+  createdAt: number
+  /** It was deleted, and what the assistant kept of it is still being removed. */
+  deletionPending?: true
+  /** Its text is still in memory. Without that the author has to choose the same file again before the assistant reads on. */
+  hasText: boolean
+}
+
+export interface ReferenceSource extends ReferenceSourceSummary {
+  contentHash: string
+  parserVersion: string
+  chapters: { id: string; ordinal: number; title: string; charCount: number }[]
+}
+
+/** What was found in a file, before anything of it is kept. */
+export interface ReferencePreview {
+  stagingId: string
+  format: ReferenceSource['format']
+  structure: ReferenceSource['structure']
+  charCount: number
+  chapters: { ordinal: number; title: string; charCount: number; excerpt: string }[]
+  /** The same text was brought before, under this name: reading goes on with it. */
+  known?: { revisionId: string; title: string; bookAuthor: string }
+}
+
+export type ReferenceImportFailure =
+  | 'unsafe_archive'
+  | 'document_too_large'
+  | 'invalid_document'
+  | 'encrypted_document'
+  | 'unsupported_format'
+  | 'empty_document'
+  | 'cancelled'
+  | 'timed_out'
+
+export type StagedReference =
+  | { status: 'ready'; preview: ReferencePreview }
+  | { status: 'failed'; reason: ReferenceImportFailure }
+
+export interface ReferenceCommit {
+  stagingId: string
+  title: string
+  bookAuthor: string
+  /** The revision with the same text that the file brings back. */
+  reattachRevisionId?: string
+}
+
+/** Something of the research library that a message can point at. */
+export interface ResearchCatalogItem {
+  key: string
+  label: string
+  /** Of a book the number of its chapters, of a report the book that it is about. */
+  description: string
+  reference: AiAgentTaskReference
+}
+
+interface Paged {
+  /** The last one of the page before. */
+  cursor?: string
+  limit?: number
+}
+
+export interface BookRequests {
+  referenceSourceList: {
+    input: Paged | void
+    result: { items: ReferenceSourceSummary[]; nextCursor: string | null }
+  }
+  referenceSourceGet: { input: { revisionId: string }; result: ReferenceSource | null }
+  /** The page makes the id of the request, by which it can be taken back. */
+  referenceSourceStage: {
+    input: { kind: 'file'; name: string; bytes: Uint8Array; requestId: string }
+    result: StagedReference
+  }
+  referenceSourceCancelStage: { input: { requestId: string }; result: void }
+  referenceSourceDiscardStage: { input: { stagingId: string }; result: void }
+  referenceSourceCommit: { input: ReferenceCommit; result: ReferenceSourceSummary }
+  researchCatalogList: {
+    input: Paged & { kind: 'source' | 'report'; query?: string }
+    result: { items: ResearchCatalogItem[]; nextCursor: string | null }
+  }
+}
