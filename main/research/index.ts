@@ -2,11 +2,21 @@
 import { onRunEnd } from '../assistant/index.ts'
 import { logErrorMetadata, type Subsystem } from '../runtime/index.ts'
 import { clearReferenceStages, registerBookHandlers, releaseRunImportMaterials } from './books/index.ts'
+import { registerReportHandlers } from './reports/handlers.ts'
+
+export { listReportNotes } from './reports/notes.ts'
+export {
+  getResearchReport,
+  insertResearchReport,
+  type PersonalReport,
+  readPersonalReports,
+} from './reports/reports.ts'
 
 onRunEnd(({ runId }) => releaseRunImportMaterials(runId))
 
 export const researchSubsystem: Subsystem = {
   registerCreativeReferenceHandlers: registerBookHandlers,
+  registerDeconstructionHandlers: registerReportHandlers,
   async initializeCreativeReferences(database) {
     try {
       await database.writeTransaction((db) => clearReferenceStages(db))

@@ -1,6 +1,15 @@
+// Books that authors bring to be taken apart, and the reports on how they work: as they are written, stored and read.
+export * from './analysis.ts'
 export * from './books.ts'
 export {
   type LegacyResearchReport,
   legacyResearchReportSchema,
   legacyResearchReportText,
 } from './legacy-report.ts'
+export * from './quotations.ts'
+export * from './reading-scope.ts'
+export * from './report-requests.ts'
+export * from './report-text.ts'
+export * from './sections.ts'
+export * from './snapshot.ts'
+export * from './statistics.ts'

@@ -2,6 +2,7 @@
 // whole report is handed on, and part by part where an older draft is carried over.
 
 import { z } from 'zod'
+import { readingScopeText } from './reading-scope.ts'
 
 const BASIS_LABELS = {
   observation: ['Observation', '观察'],
@@ -15,18 +16,24 @@ const statement = z.object({
   text: z.string(),
 })
 const titled = { title: z.string() }
+const identified = { id: z.string().optional(), ...titled }
 
 const focusStudy = z.discriminatedUnion('visualKind', [
-  z.object({ ...titled, question: z.string(), visualKind: z.literal('prose'), findings: z.array(statement) }),
   z.object({
-    ...titled,
+    ...identified,
+    question: z.string(),
+    visualKind: z.literal('prose'),
+    findings: z.array(statement),
+  }),
+  z.object({
+    ...identified,
     question: z.string(),
     visualKind: z.literal('causal_chain'),
     steps: z.array(z.object({ ...titled, explanation: statement })),
     conclusion: statement,
   }),
   z.object({
-    ...titled,
+    ...identified,
     question: z.string(),
     visualKind: z.literal('comparison'),
     alternatives: z.array(z.object({ ...titled, analysis: statement })),
@@ -66,7 +73,12 @@ export const legacyResearchReportSchema = z.object({
     .object({
       overview: statement,
       stages: z.array(
-        z.object({ ...titled, development: statement, effect: statement, mechanismIds: z.array(z.string()) }),
+        z.object({
+          ...identified,
+          development: statement,
+          effect: statement,
+          mechanismIds: z.array(z.string()),
+        }),
       ),
     })
     .nullish(),
@@ -94,13 +106,9 @@ export function legacyResearchReportText(report: LegacyResearchReport, language:
     blocks.push(`## ${say('Thesis', '核心判断')}`, state(thesis.judgment), state(thesis.explanation))
   }
   if (scope) {
-    const { fullyReadChapters, readChapters, knownChapters, charactersRead } = scope
     blocks.push(
       `## ${say('Reading scope', '实际阅读范围')}`,
-      say(
-        `${fullyReadChapters} fully read / ${readChapters} read / ${knownChapters} known chapters; ${charactersRead} characters read.`,
-        `完整阅读 ${fullyReadChapters} 章，实际触及 ${readChapters} 章，已知目录 ${knownChapters} 章；已读 ${charactersRead} 字符。`,
-      ),
+      readingScopeText(scope, isEnglish),
       scope.limitation,
     )
   }

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+import { beforeEach, expect, test } from 'vitest'
+import { type ResearchReportSnapshot, reportQuoteKey } from '../../../shared/research/index.ts'
+import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
+import { sourceQuotations } from './markdown.ts'
+import { deleteReportNote, listReportNotes, saveReportNote } from './notes.ts'
+import { getResearchReport, insertResearchReport, readPersonalReports } from './reports.ts'
+
+let db: Connection
+beforeEach(() => {
+  db = createEmptyAccountDatabase()
+})
+
+const snapshot: ResearchReportSnapshot = {
+  version: 4,
+  metadata: { genre: 'Comedy of manners', tags: ['matchmaking'] },
+  opening: '**She is wrong from the first page.**',
+  scope: {
+    catalogComplete: true,
+    knownChapters: 55,
+    readChapters: 1,
+    fullyReadChapters: 1,
+    charactersRead: 9000,
+    limitation: 'One chapter.',
+  },
+  statistics: { method: 'word-segments-v2', chapters: [], words: [] },
+}
+
+function storeReport(title = 'Emma') {
+  const taskId = randomUUID()
+  db.prepare(
+    `INSERT INTO deconstruction_tasks
+       (id, create_intent_id, request_hash, config_json, config_hash, status, phase, queue_order, created_at, updated_at)
+     VALUES (?, ?, '', '{}', '', 'completed', 'report', 0, 0, 0)`,
+  ).run(taskId, taskId)
+  const book = { bookTitle: 'Emma', bookAuthor: 'Jane Austen', language: 'en-US' as const }
+  return insertResearchReport(db, { taskId, title, ...book, snapshot, requestHash: '' })
+}
+
+test('a report keeps its own title, is read as it was stored, and never changes', () => {
+  const [first, second] = [storeReport(), storeReport()]
+  expect(getResearchReport(db, first)).toMatchObject({
+    title: 'Emma',
+    origin: 'mine',
+    snapshot,
+    templates: [],
+  })
+  expect(getResearchReport(db, second)?.title).toBe('Emma (2)')
+  expect(readPersonalReports(db)).toHaveLength(2)
+  expect(readPersonalReports(db)[0]).toMatchObject({ genre: 'Comedy of manners', tags: ['matchmaking'] })
+  expect(() => db.prepare(`UPDATE research_reports SET title = 'Other'`).run()).toThrow('immutable')
+})
+
+test('a note stays with its passage, and only its comment changes', () => {
+  const reportId = storeReport()
+  const passage = { reportId, sectionId: 'opening' as const, start: 4, end: 9, quote: 'wrong' }
+  const note = saveReportNote(db, { ...passage, comment: 'How soon?' })
+  saveReportNote(db, { ...passage, id: note.id, comment: 'At once.' })
+  expect(listReportNotes(db, reportId)).toMatchObject([{ ...passage, id: note.id, comment: 'At once.' }])
+
+  const elsewhere = { ...passage, start: 5, end: 10, id: note.id, comment: 'Moved' }
+  expect(() => saveReportNote(db, elsewhere)).toThrow('Note not found at this selection.')
+  expect(() => saveReportNote(db, { ...passage, sectionId: 'plot', comment: 'No' })).toThrow('section')
+
+  deleteReportNote(db, { reportId: storeReport(), id: note.id })
+  expect(listReportNotes(db, reportId)).toHaveLength(1)
+  // Somebody still wrote on in another window.
+  deleteReportNote(db, { reportId, id: note.id })
+  saveReportNote(db, { ...passage, id: note.id, comment: 'Still mine.' })
+  expect(listReportNotes(db, reportId)).toMatchObject([{ comment: 'Still mine.' }])
+})
+
+test('quotations are those block quotes that name their source, in the words that pages show', () => {
+  const markdown = `> “Emma” **停了。**她说 &amp; went[^1]
+>
+> — Chapter 3
+
+> [!TIP]
+> Let her be wrong.
+>
+> — No quotation
+
+> Only a remark.
+
+- > 船靠岸的时候
+  >
+  > 来源：第 3 章
+
+[^1]: A note.`
+  expect(sourceQuotations(markdown).map(({ text }) => text)).toEqual([
+    '“Emma” 停了。她说 & went',
+    '船靠岸的时候',
+  ])
+  expect(reportQuoteKey('"Emma"  停了\n她说 & went')).toBe(sourceQuotations(markdown)[0]?.key)
+  expect(reportQuoteKey('Emma 停了 她说 & wont')).not.toBe(sourceQuotations(markdown)[0]?.key)
+})
