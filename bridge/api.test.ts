@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { HostConnection } from '../shared/host-connection.ts'
 import { serializeIpcError } from '../shared/requests/index.ts'
-import type { RewriteRequest } from '../shared/rewriting/index.ts'
+import type { ForkStart, RewriteRequest } from '../shared/rewriting/index.ts'
 import { createQuillVaneApi } from './api.ts'
 
 function connect(answer: (channel: string, args: unknown[]) => unknown = () => null) {
@@ -188,22 +188,17 @@ test('a stream hears its own events from before its request is answered until it
   expect(versions).toEqual(['context', 'done'])
 })
 
-test('fork events of another batch or of no known kind are ignored, and a refused batch has none', async () => {
-  const done = { type: 'done', batchId: 'b1', sessionId: 'x', attemptId: 'a', content: '风', wrote: 'true' }
+test('a page hears of its own versions alone, and of none that were refused', async () => {
+  const done = { type: 'done', sessionId: 'x', content: '风' }
   const { api, push } = connect((_channel, [, input]) => {
     const { batchId } = input as { batchId: string }
-    for (const event of [null, { ...done, batchId: 'other' }, { ...done, type: 'toString' }])
-      push('agentTurnForkStream', event)
-    push('agentTurnForkStream', { ...done, batchId })
+    for (const heard of ['other', batchId]) push('agentTurnForkStream', { ...done, batchId: heard })
     return { ok: batchId === 'b1' }
   })
-  const heard = vi.fn()
-  for (const batchId of ['b1', 'b2']) await api.turnForkStart({ batchId }, { onDone: heard })
+  const heard: string[] = []
+  for (const batchId of ['b1', 'b2'])
+    await api.turnForkStart({ batchId } as ForkStart, (event) => heard.push(event.batchId))
   push('agentTurnForkStream', { ...done, batchId: 'b2' })
-  push('agentTurnForkStream', done)
-  expect(heard.mock.calls.map(([event]) => [event.batchId, event.wrote])).toEqual([
-    ['b1', false],
-    ['b2', false],
-    ['b1', false],
-  ])
+  push('agentTurnForkStream', { ...done, batchId: 'b1' })
+  expect(heard).toEqual(['b1', 'b2', 'b1'])
 })

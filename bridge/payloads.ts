@@ -116,24 +116,3 @@ export const PAYLOADS = {
   voiceTranscript: record({ text, final: flag }),
   voiceLevel: record({ rms: number }),
 } satisfies Record<string, Check<unknown>>
-
-const candidate = { batchId: filledText, sessionId: filledText }
-const anyText = otherwise(text, '')
-
-export const TURN_FORK_EVENTS = {
-  context: record({
-    type: oneOf(['context']),
-    ...candidate,
-    attemptId: filledText,
-    model: record({ providerId: filledText, modelId: filledText, providerName: anyText }),
-  }),
-  delta: record({ type: oneOf(['delta']), ...candidate, delta: text }),
-  done: record({
-    type: oneOf(['done']),
-    ...candidate,
-    attemptId: anyText,
-    content: anyText,
-    wrote: (value: unknown) => value === true,
-  }),
-  error: record({ type: oneOf(['error']), ...candidate, message: anyText }),
-}

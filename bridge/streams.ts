@@ -1,15 +1,14 @@
 import type { CustomEventName } from '../shared/assistant/custom-events.ts'
 import type { AssistantRunEvent, PushedEvent, RunIdentity } from '../shared/assistant/index.ts'
-import type { RewriteRequest, RewriteStreamEvent } from '../shared/rewriting/index.ts'
-import { REJECTED } from './checks.ts'
+import type {
+  ForkRefused,
+  ForkStart,
+  RewriteRequest,
+  RewriteStreamEvent,
+  StartedFork,
+  TurnForkStreamEvent,
+} from '../shared/rewriting/index.ts'
 import type { Connection } from './connection.ts'
-import { TURN_FORK_EVENTS } from './payloads.ts'
-
-type Handler = (event: StreamEvent) => void
-interface StreamEvent {
-  type: string
-  [field: string]: unknown
-}
 
 interface AssistantStreamHandlers {
   /** What was stored of the run, in the form in which it is read again later. */
@@ -17,9 +16,6 @@ interface AssistantStreamHandlers {
   /** News that a tool sends while it works, and that nobody stores. */
   onNews?: (name: CustomEventName, value: unknown) => void
 }
-
-const FORK_HANDLERS = { context: 'onContext', delta: 'onDelta', done: 'onDone', error: 'onError' } as const
-type CandidateStreamHandlers = Partial<Record<(typeof FORK_HANDLERS)[keyof typeof FORK_HANDLERS], Handler>>
 
 type Unsubscribe = () => void
 
@@ -65,20 +61,18 @@ export function createStreams({ invokeIpc, listen }: Connection) {
       return startStream('agentRewriteSelection', input, stop)
     },
 
-    /** One batch streams several candidates, told apart by their own session ids, until the page has enough. */
-    async turnForkStart(input: { batchId: string }, handlers: CandidateStreamHandlers) {
+    /** One batch streams several versions, told apart by ids of their own, until the page has enough. */
+    async turnForkStart(input: ForkStart, onEvent: (event: TurnForkStreamEvent) => void) {
       const stop = listen('agentTurnForkStream', (payload) => {
-        const type = (payload as Partial<StreamEvent> | null)?.type
-        if (type === undefined || !isForkEvent(type)) return
-        const event = TURN_FORK_EVENTS[type](payload)
-        if (event !== REJECTED && event.batchId === input.batchId) handlers[FORK_HANDLERS[type]]?.(event)
+        const event = payload as TurnForkStreamEvent
+        if (event.batchId === input.batchId) onEvent(event)
       })
-      const answer = await startStream('agentTurnForkStart', input, stop)
-      // A refused batch has no candidates.
-      if ('ok' in answer && !answer.ok) stop()
+      const answer = (await startStream('agentTurnForkStart', input, stop)) as (StartedFork | ForkRefused) & {
+        unsubscribe: Unsubscribe
+      }
+      // A refused batch has no versions.
+      if (!answer.ok) stop()
       return answer
     },
   }
 }
-
-const isForkEvent = (type: string): type is keyof typeof FORK_HANDLERS => Object.hasOwn(FORK_HANDLERS, type)

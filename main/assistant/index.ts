@@ -42,6 +42,11 @@ export { type ToolScope, toolScopeOf } from './tool-scope.ts'
 // A run begins as a stored message (`submitAuthoredTurn`), whoever has written that.
 export { inSilence, requestRunContinuation, runSettled, stopSessionRun } from './turn/continuation.ts'
 export { onRunEnd } from './turn/run-ends.ts'
+export {
+  bindForkRequestEnvelope,
+  type ForkRequestEnvelope,
+  readForkRequestEnvelope,
+} from './turn/held-requests.ts'
 
 connectRecordPorts({
   publishRunEvent(event) {

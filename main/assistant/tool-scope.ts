@@ -15,6 +15,8 @@ export interface ToolScope {
   interfaceLanguage: string
   /** Without a run the list only tells what would be offered. */
   runId: string | null
+  /** Whoever writes another version only looks on: what it reads doesn't count as shown to the conversation. */
+  isOnlooker?: true
 }
 
 /** As the run's row tells it: the same for the turn that calls a tool and for a page that asks about the call later. */

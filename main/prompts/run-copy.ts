@@ -34,6 +34,7 @@ export const RUN_COPY = {
     },
     refusalReason: '作者拒绝反馈：',
     lateCorrectionPrefix: '后来才有结果， ',
+    versionChosen: '作者换上了另一版，章节里现在是那一版，不是你写的这一版。要接着写或改，先读现在的正文。',
     obsoleteDocumentApproval: '作者先前同意的不是现在这份内容。读过最新内容，再提一次。',
     obsoleteApproval: '先前的同意对这次调用不再有效。还需要就重新提出。',
   },
@@ -60,6 +61,8 @@ export const RUN_COPY = {
     },
     refusalReason: 'The author said: ',
     lateCorrectionPrefix: 'Settled later, ',
+    versionChosen:
+      'The author has put another version in its place: the chapter no longer says what you wrote here. Read it before you write on or change it.',
     obsoleteDocumentApproval:
       'The author approved an earlier state. Read the current one and propose the change again.',
     obsoleteApproval:

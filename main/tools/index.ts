@@ -15,7 +15,9 @@ export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'
 export { withNovel } from './catalogue/with-novel.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'
+export { createAssistantTools } from './catalogue/registry.ts'
 export { connectToolPorts } from './ports.ts'
+export { readStandingProse, replaceStandingProse, type StandingProse } from './documents/standing-prose.ts'
 export { AnchorText, findPassage } from './documents/edits/anchors.ts'
 
 connectAssistantPorts({ createAssistantTools })

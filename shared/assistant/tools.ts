@@ -33,7 +33,7 @@ export interface ToolRow {
   opensArtifact?: true
   /** Its results are listed under the turn as what the turn has made. */
   deliverable?: true
-  /** The author can ask for other versions of what it wrote. */
+  /** It writes a text at one go, and the author can ask for other versions of a chapter that it wrote. */
   forkable?: true
 }
 
@@ -67,6 +67,7 @@ export const TOOLS = {
     resultBytes: LONG_RESULT,
     deliverable: true,
     opensArtifact: true,
+    forkable: true,
   },
   read_plan: { agents: ['chapter_helper'], ...read },
   create_project: {
@@ -183,7 +184,6 @@ export const TOOLS = {
     resultBytes: LONG_RESULT,
     deliverable: true,
     opensArtifact: true,
-    forkable: true,
   },
   manage_skill: {
     agents: AUTHORS,

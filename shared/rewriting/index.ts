@@ -1,4 +1,4 @@
-import type { ModelChoice } from '../assistant/index.ts'
+import type { ModelChoice, RunIdentity } from '../assistant/index.ts'
 import type { SerializedIpcError } from '../requests/error-record.ts'
 
 /** What an author can ask of a passage with one press; "custom" stands for their own words alone. */
@@ -40,7 +40,69 @@ export type RewriteStreamEvent = { sessionId: string } & (
   | { type: 'error'; failure: SerializedIpcError }
 )
 
+/** A call that has written a chapter. */
+export interface ForkAddress extends RunIdentity {
+  toolInstanceId: string
+}
+
+/** Why there are no other versions of a chapter, or why one can't take its place. */
+export const FORK_REFUSALS = [
+  'anchor_not_found',
+  'anchor_not_a_prose_write',
+  'anchor_context_expired',
+  'anchor_protocol_unsupported',
+  'baseline_drifted',
+  'no_usable_model',
+  'candidate_expired',
+  'write_failed',
+] as const
+export type ForkRefusal = (typeof FORK_REFUSALS)[number]
+export interface ForkRefused {
+  ok: false
+  refusal: ForkRefusal
+}
+
+/** The chapter whose versions are wanted. */
+export interface TurnForkAnchor {
+  projectId: string
+  chapterId: string
+  chapterTitle: string
+  /** Who wrote what stands there now. */
+  model: WritingModel
+}
+
+export interface ForkStart extends ForkAddress {
+  batchId: string
+  /** With the one that stands in the chapter. */
+  totalCandidateCount: number
+  /** Who writes the others; where there are fewer, the model of the first one does. */
+  models?: ModelChoice[]
+}
+
+export interface StartedFork {
+  ok: true
+  anchor: TurnForkAnchor
+  originalContent: string
+  candidates: { sessionId: string; variationHint?: VariationHint }[]
+}
+
+/** What a page hears of the versions of a chapter, each under its own id. */
+export type TurnForkStreamEvent = { batchId: string; sessionId: string } & (
+  | { type: 'context'; model: WritingModel }
+  | { type: 'delta'; delta: string }
+  /** Without a text where the model has written none. */
+  | { type: 'done'; content: string }
+  | { type: 'error'; failure: SerializedIpcError }
+)
+
 export interface RewritingRequests {
+  agentTurnForkPreflight: { input: ForkAddress; result: { ok: true; anchor: TurnForkAnchor } | ForkRefused }
+  agentTurnForkStart: { input: ForkStart; result: StartedFork | ForkRefused }
+  agentTurnForkCancel: { input: { batchId: string }; result: { cancelled: number } }
+  agentTurnForkSelect: {
+    input: ForkAddress & { batchId: string; candidateId: string }
+    result: { ok: true; chapterId: string } | ForkRefused
+  }
   agentRewriteSelection: { input: RewriteRequest; result: { sessionId: string } }
   agentRewriteSelectionCancel: { input: { sessionId: string }; result: { cancelled: boolean } }
 }

@@ -34,9 +34,18 @@ export function writeWithReceipt<T>(
  * afterwards still has not written anything.
  */
 export const enqueueToolObservation = <T>(
-  { database }: { database: LocalDatabase },
+  { database, isOnlooker }: { database: LocalDatabase; isOnlooker?: true },
   task: (connection: Connection) => T,
-): Promise<T> => database.writeTransaction(task)
+): Promise<T> =>
+  database.writeTransaction((connection) => {
+    if (!isOnlooker) return task(connection)
+    connection.exec('SAVEPOINT onlooker')
+    try {
+      return task(connection)
+    } finally {
+      connection.exec('ROLLBACK TO onlooker; RELEASE onlooker')
+    }
+  })
 
 export interface DomainOperation {
   sessionId: string

@@ -1,6 +1,7 @@
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
+import { loseGenerationAttempts } from './generation-attempts.ts'
 import { type AppendRunEvent, appendTo, type NewRunEvent, publishRunEvents } from './journal.ts'
 import { closeForRun } from './messages.ts'
 import { findNovelSetUpBy } from './pitch/index.ts'
@@ -104,6 +105,7 @@ function terminalEvent(
  * others open.
  */
 export function interruptNonTerminalRuns(connection: Connection, reasonCode: string): string[] {
+  loseGenerationAttempts(connection)
   const runIds = connection
     .prepare("SELECT id FROM ai_assistant_runs WHERE status IN ('running', 'waiting_user')")
     .pluck()

@@ -5,6 +5,12 @@ export { checkoutMessage, requireCheckoutMessage } from './checkout.ts'
 export { closeRunRows, interruptNonTerminalRuns, type RunEnd } from './closure.ts'
 export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
+export {
+  addGenerationAttemptUsage,
+  type GenerationAttempt,
+  insertGenerationAttempt,
+  settleGenerationAttempt,
+} from './generation-attempts.ts'
 export { hasPictures, keepSpokenTexts, recordStepItems, recordStepReasoning } from './messages.ts'
 export { listMessages, listRecentMessages } from './shown-messages.ts'
 export * from './pitch/index.ts'
@@ -56,6 +62,7 @@ export {
   endBrokenCalls,
   mayPropose,
   NOT_STORABLE,
+  noteCommittedSubstitution,
   settleExecution,
   settleUnstarted,
   storeAnsweredCalls,
@@ -66,6 +73,7 @@ export {
   listOpenToolInstances,
   listSettledCallIds,
   listToolCallIds,
+  listToolResults,
   mergeServerFields,
   readSettledCall,
   readShownResult,

@@ -29,6 +29,8 @@ type StreamCallbacks = Required<
 >
 
 export interface RunCoordinator extends StreamCallbacks {
+  /** Counts the requests of the run; 0 before the first one. */
+  readonly stepSequence: number
   /** Stores what the model has said and thought until now, of an answer that has broken off. */
   flush(): Promise<void>
 }
@@ -50,6 +52,9 @@ export function createRunCoordinator(
   let reasoning = ''
 
   return {
+    get stepSequence() {
+      return stepSequence
+    },
     async flush() {
       await pieces.flush()
       if (!reasoning) return

@@ -17,8 +17,9 @@ import { assistantPorts } from '../ports.ts'
 import { countStartedCalls, requireRun, type RunEnd } from '../record/index.ts'
 import { toolScopeOf } from '../tool-scope.ts'
 import { compactBeforeRequest } from './compaction.ts'
-import { createRunCoordinator, MAX_CALLS_PER_ANSWER } from './coordinator.ts'
+import { createRunCoordinator, MAX_CALLS_PER_ANSWER, type RunCoordinator } from './coordinator.ts'
 import { createToolGate, RunWaits } from './gate.ts'
+import { holdForkRequestEnvelope } from './held-requests.ts'
 import { AssistantRequestRecovery } from './retries.ts'
 import { endWithReceipts } from './run-receipts.ts'
 
@@ -99,6 +100,22 @@ export async function streamAssistantRunTurn(
       isRepeatedByCaller: true,
       spentOutputTokens,
       ...listening,
+      async onAnswerFinished(...answer: Parameters<RunCoordinator['onAnswerFinished']>) {
+        holdForkRequestEnvelope(answer[0], () => ({
+          runId,
+          stepSequence: coordinator.stepSequence,
+          providerId: run.providerId,
+          modelId: run.modelId,
+          apiMode: run.apiMode,
+          systemPrompts: [systemPrompt],
+          messages: input.messages(),
+          tools: input.tools().flatMap((name) => {
+            const tool = offered.find((one) => one.name === name)
+            return tool ? [{ name, description: tool.description, inputSchema: tool.inputSchema }] : []
+          }),
+        }))
+        await listening.onAnswerFinished?.(...answer)
+      },
       async onUsage(usage: NovelTextUsage) {
         await coordinator.onUsage(usage)
         await input.onUsage(usage)

@@ -2,18 +2,22 @@ import type { ToolReview } from '../../../shared/assistant/index.ts'
 import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { DocumentError, storedToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { novelOfSession, readToolResult, type ToolInstance } from '../../assistant/record/index.ts'
+import { listToolResults, novelOfSession, type ToolInstance } from '../../assistant/record/index.ts'
 import { getProject } from '../../novel/index.ts'
-import type { Connection } from '../../runtime/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
 import { type Change, changed, changedAsJudged, type PreparedWrite, type WriteInput } from './change.ts'
 import { familyOf } from './families.ts'
-import type { WrittenDocument } from './family.ts'
+import type { DocumentText, WrittenDocument } from './family.ts'
+import type { DocumentLocator } from './locators.ts'
 
 /** What stays with a call that has changed a text. */
-interface Receipt extends WrittenDocument {
+export interface WriteReceipt extends WrittenDocument {
   kind: string
   path: string
+  title: string
+  locator: DocumentLocator
+  /** Of another version that its author has put in the place of the call's own: the whole text after that. */
+  chosenText?: string
 }
 
 /**
@@ -26,20 +30,20 @@ export async function reviewWrite(
   call: ToolInstance,
 ): Promise<ToolReview> {
   const { database } = scope
-  const { receipt, prepared, language } = database.read((connection) => {
+  const written = await findReceipt(scope, call)
+  const { prepared, language } = database.read((connection) => {
     const projectId = novelOfSession(connection, scope)
     return {
-      receipt: readReceipt(connection, call),
       prepared: storedToolIntent<PreparedWrite>(connection, call),
       language: projectId === null ? undefined : getProject(connection, projectId)?.language,
     }
   })
-  if (receipt) {
+  if (written) {
+    const { receipt, now } = written
     const family = familyOf(receipt.kind)!
     const before = family.overwritten?.(scope, receipt)
     if (before === undefined) return { status: 'unavailable' }
-    const now = await family.read(scope, receipt.path)
-    const after = changed(before, input, family).text
+    const after = receipt.chosenText ?? changed(before, input, family).text
     return { status: 'ready', before, after, language, canUndo: now.revision === receipt.revision }
   }
   const proposed = { ...proposedText(input), language }
@@ -61,7 +65,7 @@ const proposedText = (change: Change) =>
     : { before: '', after: change.content }
 
 export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<void> {
-  const receipt = scope.database.read((connection) => readReceipt(connection, call))
+  const receipt = (await findReceipt(scope, call))?.receipt
   const family = receipt && familyOf(receipt.kind)
   if (!receipt || !family?.undo)
     throw new DocumentError('NOT_FOUND', 'There is nothing to undo of this call.')
@@ -69,8 +73,24 @@ export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<v
   await family.undo(scope, receipt.path, receipt)
 }
 
-/** Null as well for a call that has left everything as it was. */
-function readReceipt(connection: Connection, { id }: ToolInstance): Receipt | null {
-  const result = asObject(readToolResult(connection, id))
-  return result?.status === 'committed' && result.changed === true ? (result as unknown as Receipt) : null
+/**
+ * What a call has left in the text as it is now: its own words, or the version that its author has taken instead. Each can be
+ * taken back in its turn. Once somebody has changed the text, the latest one. Undefined as well for a call that has left
+ * everything as it was.
+ */
+export async function findReceipt(
+  scope: ToolScope,
+  call: ToolInstance,
+): Promise<{ receipt: WriteReceipt; now: DocumentText } | undefined> {
+  const receipts = scope.database.read((connection) => listToolResults(connection, call)).filter(isReceipt)
+  const [latest] = receipts
+  const family = latest && familyOf(latest.kind)
+  if (!family) return undefined
+  const now = await family.read(scope, latest.path)
+  return { receipt: receipts.find(({ revision }) => revision === now.revision) ?? latest, now }
+}
+
+function isReceipt(result: unknown): result is WriteReceipt {
+  const fields = asObject(result)
+  return fields?.status === 'committed' && fields.changed === true
 }

@@ -17,6 +17,7 @@ import {
   DocumentError,
   documentFeedback,
   executionSupervisor,
+  invalidInput,
   readRunExecutionDeadline,
   resolveRunBudgetLineage,
   RunBudgetExhaustedError,
@@ -50,6 +51,8 @@ import { toolExecutionScheduler } from './slots.ts'
 export interface BoundTool extends AssistantTool {
   review(call: ToolInstance): Promise<ToolReview>
   undo(call: ToolInstance): Promise<void>
+  /** What a call would answer that is stored nowhere. Only for tools that read. */
+  look(call: ToolInstance, signal: AbortSignal): Promise<unknown>
 }
 
 /** Ties a tool to the run of its turn: a call gets a place, is begun, runs for a while, and is settled. */
@@ -128,6 +131,13 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
     async undo(call) {
       if (!definition.undo) throw new Error('A call of this tool leaves nothing to undo.')
       await definition.undo(call)
+    },
+    async look(call, signal) {
+      const checked = check(parseToolArgsJson(call.args).value)
+      if (!checked.ok) return invalidInput(checked.issues)
+      const timeoutMs = row.timeoutMs ?? DEFAULT_TOOL_TIMEOUT_MS
+      const deadline = startToolDeadline({ timeoutMs, runDeadlineAt: Number.POSITIVE_INFINITY, signal })
+      return documentFeedback(() => execute(call, deadline)).finally(() => deadline.end())
     },
     async run(call, signal) {
       const rootRunId = database.read((db) => resolveRunBudgetLineage(db, call.runId).rootRunId)

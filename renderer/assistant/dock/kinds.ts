@@ -1,6 +1,7 @@
 import {
   BookOpen,
   FileText,
+  Layers,
   LibraryBig,
   Lightbulb,
   ListTree,
@@ -13,6 +14,7 @@ import { parsedRecord } from '../../../shared/json.ts'
 import { ASSET_TYPES } from '../../../shared/story/index.ts'
 import { assetTypeIcons, assetTypeLabelKeys } from '../../shell/index.ts'
 import { type ArtifactKind, artifactKind } from '../artifact-kinds.ts'
+import { TurnForkPanel } from '../versions/fork-panel.tsx'
 import { ArtifactCollection, type CollectionRef } from './viewers/artifact-collection.tsx'
 import { AssetArtifact, type AssetRef } from './viewers/asset-artifact.tsx'
 import { ChapterReader, type ChapterRef } from './viewers/chapter-reader.tsx'
@@ -88,6 +90,12 @@ const skill: ArtifactKind = {
   written: ({ kind, id, title }) => ({ kind, id, title }),
 }
 
+const versions: ArtifactKind = {
+  label: () => 'ai.assistant.fork.title',
+  icon: () => Layers,
+  Viewer: TurnForkPanel,
+}
+
 const collection: ArtifactKind<CollectionRef> = {
   label: ({ label }) => label,
   icon: ({ entries: [first] }) => (first && artifactKind(first)?.icon(first)) ?? LibraryBig,
@@ -98,4 +106,4 @@ function inNovel({ kind, id, title, projectId }: ToolArtifactRef) {
   return projectId === undefined ? undefined : { kind, id, title, projectId }
 }
 
-export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, collection }
+export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, versions, collection }

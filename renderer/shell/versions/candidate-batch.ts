@@ -12,6 +12,8 @@ export interface GenerationCandidate {
   error: string
   /** The main process still writes it. */
   inFlight: boolean
+  /** The author stopped it in the middle of its text. */
+  isCutShort?: boolean
   model?: WritingModel
 }
 
@@ -174,7 +176,11 @@ export class GenerationCandidateBatchController<Batch extends CandidateBatch> {
   #settle(change: Partial<CandidateBatch> = {}): void {
     const candidates = this.#batch!.candidates.map((candidate) =>
       candidate.status === 'streaming'
-        ? { ...candidate, status: hasWords(candidate) ? ('done' as const) : ('error' as const) }
+        ? {
+            ...candidate,
+            status: hasWords(candidate) ? ('done' as const) : ('error' as const),
+            isCutShort: true,
+          }
         : candidate,
     )
     this.#changeAny({ ...change, candidates })

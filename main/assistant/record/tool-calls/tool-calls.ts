@@ -196,6 +196,15 @@ function resultOf(end: ToolEnd): unknown {
   return end.phase === 'failed' ? { error: end.errorMessage } : undefined
 }
 
+/** In the place of what a call has written stands another text, which its author has chosen. */
+export function noteCommittedSubstitution(
+  connection: Connection,
+  call: ToolInstance,
+  { result, note }: { result: unknown; note: string },
+): void {
+  recordLateCorrection(connection, call, { result: resultToStore(connection, call, result), note })
+}
+
 function recordLateCorrection(
   connection: Connection,
   { id: instanceId, runId, stepSequence, toolName }: ToolInstance,

@@ -259,17 +259,25 @@ export function readShownResult(
   if (!call || call.sessionId !== sessionId || !isSettled(call)) return undefined
   const real = recordPorts.realValues(sessionId)?.get(id)
   if (real && 'result' in real) return { result: shownPart(real.result) }
-  const payloads = connection
-    .prepare(
-      `SELECT payload_json FROM ai_assistant_message_parts
-       WHERE session_id = @sessionId AND (id = @id OR kind = 'late_correction'
-         AND json_extract(payload_json, '$.instanceId') = @id)
-       ORDER BY ordinal DESC`,
-    )
+  const results = listToolResults(connection, call)
+  return results.length > 0 ? { result: shownPart(results[0]) } : undefined
+}
+
+/** What is known to have come of a call, the latest first: of some more becomes known after their end. */
+export function listToolResults(
+  connection: Connection,
+  { id, sessionId }: Pick<ToolInstance, 'id' | 'sessionId'>,
+): unknown[] {
+  const payloads = statement(
+    connection,
+    `SELECT payload_json FROM ai_assistant_message_parts
+     WHERE session_id = @sessionId AND (id = @id OR kind = 'late_correction'
+       AND json_extract(payload_json, '$.instanceId') = @id)
+     ORDER BY ordinal DESC`,
+  )
     .pluck()
     .all({ sessionId, id }) as string[]
-  const payload = payloads.map(parsedRecord).find((known) => 'result' in known)
-  return payload && { result: shownPart(payload.result) }
+  return payloads.map(parsedRecord).flatMap((payload) => ('result' in payload ? [payload.result] : []))
 }
 
 /** A local write leaves its receipt in its own transaction: without one, nothing was changed. */

@@ -7,7 +7,7 @@ import {
   readShownText,
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
-import { publishNews, type ToolScope } from '../../../assistant/index.ts'
+import { bindForkRequestEnvelope, publishNews, type ToolScope } from '../../../assistant/index.ts'
 import { type ActivePlanSet, getActivePlanSet, markPlannedChapter } from '../../../assistant/record/index.ts'
 import {
   type ChapterProse,
@@ -99,7 +99,10 @@ export const chapterProse: DocumentFamily = {
     })
     if (planAfter) announcePlan(scope.sessionId, planAfter)
     const { runId, sessionId } = scope
-    if (isWritten && runId) publishNews({ runId, sessionId }, 'chapter-content-written', { chapterId })
+    if (isWritten && runId) {
+      bindForkRequestEnvelope(runId)
+      publishNews({ runId, sessionId }, 'chapter-content-written', { chapterId })
+    }
     return result
   },
   assertChosen: (connection, scope, path) =>

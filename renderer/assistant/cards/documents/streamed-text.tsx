@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { createProseReader } from '../../../../shared/assistant/prose-reader.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { CopyProposed } from '../reviews/index.ts'
-import { createProseReader } from './streaming-text.ts'
 
 /** What a model is writing into one of the author's texts, as it comes; or what has come before it broke off. */
 export function StreamedText({ item }: { item: ToolItem }) {

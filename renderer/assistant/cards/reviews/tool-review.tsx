@@ -1,4 +1,5 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { ForkEntryRow } from '../../versions/fork-entry.tsx'
 import { ChangeView, CopyProposed, ProposedChange } from './change-view.tsx'
 import { MissingReview } from './missing-review.tsx'
 import { UndoRow } from './undo-row.tsx'
@@ -13,7 +14,11 @@ export function ChapterToolReview({ item }: { item: ToolItem }) {
       <>
         <ChangeView itemId={item.id} review={review} />
         {review.proposed && <CopyProposed text={review.proposed.after} />}
-        <UndoRow item={item} canUndo={review.canUndo} />
+        <div className="flex flex-wrap items-start gap-2">
+          {/* A version that was taken back has another one beneath it, which can be taken back, too. */}
+          <UndoRow key={review.after} item={item} canUndo={review.canUndo} />
+          <ForkEntryRow item={item} />
+        </div>
       </>
     )
   return review?.proposed ? (

@@ -3,9 +3,7 @@ import { useEffect, useState } from 'react'
 import type { ChapterDetail, ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Badge, Button } from '../../../kit/index.ts'
 import {
-  cn,
   formatFriendlyDate,
-  PROSE_PARAGRAPH,
   quillVane,
   useAppStore,
   useClock,
@@ -19,6 +17,7 @@ import { useChapterLength } from '../chapter-length.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
 import { ChangeInPlace, type WrittenChange } from './change-in-place.tsx'
+import { Prose } from './prose.tsx'
 
 export interface ChapterRef extends ArtifactTabRef {
   /** What the assistant has just changed in it. */
@@ -106,22 +105,6 @@ async function readChapter(id: string): Promise<ReadChapter | null> {
   if (novel === null) return null
   // The record itself only changes with its title and its notes.
   return { chapter, novel, writtenAt: Math.max(chapter.updatedAt, status?.lastLocalSaveAt ?? 0) }
-}
-
-function Prose({ text, language }: { text: string; language: string | undefined }) {
-  const { t } = useTranslation()
-  const paragraphs = text.split(/\n+/).filter((paragraph) => paragraph.trim())
-  if (!paragraphs.length) return <p className="mt-5">{t('editor.chapter.empty')}</p>
-  return (
-    <div lang={language} className="manuscript mt-5 text-[16px] leading-[1.75] select-text">
-      {paragraphs.map((paragraph, index) => (
-        // Two paragraphs may read alike.
-        <p key={index} className={cn(PROSE_PARAGRAPH, 'not-first:mt-[0.6em]')}>
-          {paragraph}
-        </p>
-      ))}
-    </div>
-  )
 }
 
 const FLASH_MS = 1500

@@ -14,6 +14,7 @@ import { story } from './story.ts'
 import { templates } from './templates.ts'
 import { tools } from './tools.ts'
 import { transcript } from './transcript.ts'
+import { versions } from './versions.ts'
 import { world } from './world.ts'
 
 export default {
@@ -25,6 +26,7 @@ export default {
   ...plans,
   ...drafts,
   ...dock,
+  ...versions,
   ...world,
   ...cards,
   ...story,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createProseReader } from './streaming-text.ts'
+import { createProseReader } from './prose-reader.ts'
 
 const written = [
   {

@@ -1,0 +1,61 @@
+import type {
+  ForkAddress,
+  ForkRefusal,
+  ForkRefused,
+  TurnForkAnchor,
+  WritingModel,
+} from '../../../shared/rewriting/index.ts'
+import {
+  type ForkRequestEnvelope,
+  readForkRequestEnvelope,
+  type ToolScope,
+  toolScopeOf,
+} from '../../assistant/index.ts'
+import { readToolInstance, type ToolInstance } from '../../assistant/record/index.ts'
+import { getModelProviderCredential } from '../../models/index.ts'
+import type { Connection, LocalDatabase } from '../../runtime/index.ts'
+import { applicationPorts } from '../../shell/index.ts'
+import { readStandingProse, type StandingProse } from '../../tools/index.ts'
+
+/** A chapter that the assistant has written, and all that another version of it needs. */
+export interface WrittenAnchor {
+  ok: true
+  call: ToolInstance
+  scope: ToolScope
+  envelope: ForkRequestEnvelope
+  standing: StandingProse
+  anchor: TurnForkAnchor
+}
+
+export const refused = (refusal: ForkRefusal): ForkRefused => ({ ok: false, refusal })
+
+/**
+ * Other versions take the place of what a call has written, so nobody may have changed that: an author who has must hear of
+ * it before they pay. `isLatest` waits for words that are still on their way.
+ */
+export async function resolveTurnForkAnchor(
+  database: LocalDatabase,
+  { sessionId, runId, toolInstanceId }: ForkAddress,
+  { isLatest = true } = {},
+): Promise<WrittenAnchor | ForkRefused> {
+  const call = database.read((db) => readToolInstance(db, toolInstanceId))
+  if (call?.runId !== runId || call.sessionId !== sessionId) return refused('anchor_not_found')
+  const envelope = readForkRequestEnvelope(call)
+  if (!envelope) return refused('anchor_context_expired')
+  if (envelope.apiMode !== 'chat_completions') return refused('anchor_protocol_unsupported')
+  if (isLatest) await applicationPorts.application?.handOverTyped()
+  const scope = toolScopeOf(database, runId)
+  const standing = await readStandingProse(scope, call).catch(() => null)
+  if (standing === null) return refused('anchor_not_a_prose_write')
+  if (standing === undefined) return refused('baseline_drifted')
+  const { projectId, chapterId, title: chapterTitle } = standing
+  const model = database.read((db) => writerOf(db, envelope))
+  const anchor = { projectId, chapterId, chapterTitle, model }
+  return { ok: true, call, scope, envelope, standing, anchor }
+}
+
+const writerOf = (connection: Connection, { providerId, modelId }: ForkRequestEnvelope): WritingModel => ({
+  providerId,
+  modelId,
+  providerName: getModelProviderCredential(connection, { providerId, modelId })?.provider.name ?? '',
+})

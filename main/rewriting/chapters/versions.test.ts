@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import type { ForkStart, TurnForkStreamEvent } from '../../../shared/rewriting/index.ts'
+import type { Page } from '../../ipc/index.ts'
+import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
+import { toolsSubsystem } from '../../tools/index.ts'
+import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
+import { rewritingSubsystem } from '../index.ts'
+import { startTurnFork } from './batches.ts'
+
+let talk: ScriptedConversation
+let chapterId: string
+
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    const projectId = await database.writeTransaction((db) => {
+      const { id } = createProject(db, { title: 'Tides', language: 'en-US' })
+      chapterId = createChapter(db, { projectId: id, title: 'Ebb' }).id
+      return id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  rewritingSubsystem.registerAgentHandlers!(() => talk.database)
+  toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+})
+afterEach(() => talk.end())
+
+const write = (content: string, name = 'Ebb'): Answer => ({
+  calls: [{ name: 'replace_document', args: { kind: 'chapter', name, content } }],
+})
+const prose = async () => (await requireChapterDocumentService().readProse(chapterId)).text
+const attempts = () =>
+  talk.database.read((db) =>
+    db.prepare('SELECT status, input_tokens AS input FROM ai_generation_attempts ORDER BY rowid').all(),
+  )
+
+async function written(content: string) {
+  await talk.send('Write it', write(content), { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  const toolInstanceId = talk.database.read((db) =>
+    db
+      .prepare(
+        "SELECT id FROM ai_assistant_message_parts WHERE run_id = ? AND tool_name = 'replace_document'",
+      )
+      .pluck()
+      .get(talk.runId),
+  ) as string
+  return { ...talk.run, toolInstanceId }
+}
+
+/** Has versions written, and waits until each of them has come to its end. */
+async function versionsOf(request: Omit<ForkStart, 'batchId'>, ...answers: ScriptedConversation['answers']) {
+  talk.answers = answers
+  const heard: TurnForkStreamEvent[] = []
+  let isOver = () => {}
+  const page: Page = {
+    id: 'p',
+    windowId: 'w',
+    push(_channel, event) {
+      heard.push(event as TurnForkStreamEvent)
+      isOver()
+    },
+    onGone: () => () => {},
+  }
+  const started = await startTurnFork(talk.database, { ...request, batchId: 'b' }, page)
+  if (!started.ok) return { refusal: started.refusal, heard, ids: [] }
+  const ids = started.candidates.map(({ sessionId }) => sessionId)
+  await new Promise<void>((resolve) => {
+    isOver = () => {
+      const ended = heard.filter(({ type }) => type === 'done' || type === 'error')
+      if (ended.length === ids.length) resolve()
+    }
+    isOver()
+  })
+  return { heard, ids, original: started.originalContent }
+}
+
+test('a chapter is written once more by the same request, and a version takes its place until it is taken back', async () => {
+  const address = await written('Rain.')
+  const [asked] = talk.server.requests.slice(-2)
+  const read = { calls: [{ name: 'read_document', args: { kind: 'chapter', name: 'Ebb' } }] }
+  const { heard, ids, original } = await versionsOf(
+    { ...address, totalCandidateCount: 2 },
+    read,
+    write('Snow fell.'),
+  )
+  expect(original).toBe('Rain.')
+  expect(heard.at(-1)).toMatchObject({ type: 'done', content: 'Snow fell.' })
+  const deltas = heard.flatMap((event) => (event.type === 'delta' ? event.delta : []))
+  expect(deltas.join('')).toBe('Snow fell.')
+
+  const [first, second] = talk.server.requests.slice(-2)
+  expect(first!.messages.slice(0, asked!.messages.length)).toEqual(asked!.messages)
+  expect((first!.body as { tools: unknown }).tools).toEqual((asked!.body as { tools: unknown }).tools)
+  expect(JSON.stringify(first!.messages.at(-1))).toContain('originalContent')
+  expect(JSON.stringify(second!.messages.at(-1))).toContain('Rain.')
+  expect(attempts()).toEqual([{ status: 'completed', input: 20 }])
+  expect(await prose()).toBe('Rain.')
+
+  const choice = { ...address, batchId: 'b', candidateId: ids[0]! }
+  expect(await talk.ask('agentTurnForkSelect', choice)).toEqual({ ok: true, chapterId })
+  expect(await prose()).toBe('Snow fell.')
+  expect(await talk.ask('agentTurnForkSelect', choice)).toEqual({ ok: false, refusal: 'candidate_expired' })
+  expect(await talk.ask('aiAssistantGetChapterToolPreview', address)).toMatchObject({
+    before: 'Rain.',
+    after: 'Snow fell.',
+    canUndo: true,
+  })
+  await talk.call([{ name: 'edit_document', args: { kind: 'chapter', name: 'Ebb', edits: [] } }])
+  expect(talk.toolAnswers()[0]).toContain('another version')
+
+  for (const earlier of ['Rain.', '']) {
+    await talk.ask('aiAssistantUndoToolWrite', address)
+    expect(await prose()).toBe(earlier)
+  }
+})
+
+test('whoever has typed a letter hears of it before anything is asked, and after it nothing is written over', async () => {
+  const address = await written('Rain.')
+  const request = { ...address, totalCandidateCount: 3 }
+  const { ids } = await versionsOf(request, write('Snow.'), write('Hail.'))
+  await requireChapterDocumentService().applyProseEdit(chapterId, {
+    mode: 'append',
+    text: 'Mine.',
+    writer: 'author',
+  })
+  const drifted = { ok: false, refusal: 'baseline_drifted' }
+  expect(await talk.ask('agentTurnForkSelect', { ...address, batchId: 'b', candidateId: ids[1]! })).toEqual(
+    drifted,
+  )
+  const before = talk.server.requests.length
+  expect(await talk.ask('agentTurnForkPreflight', address)).toEqual(drifted)
+  expect(await versionsOf(request)).toMatchObject({ refusal: 'baseline_drifted' })
+  expect(talk.server.requests).toHaveLength(before)
+  expect(await prose()).toBe('Rain.\nMine.')
+})
+
+test('a model that only talks has written no version, and one that fails says why', async () => {
+  const address = await written('Rain.')
+  const { heard } = await versionsOf(
+    { ...address, totalCandidateCount: 3 },
+    { text: ['I would begin with snow.'] },
+    { status: 402, body: { error: { message: 'No credit left' } } },
+  )
+  expect(
+    heard
+      .filter(({ type }) => type !== 'context')
+      .map(({ type }) => type)
+      .toSorted(),
+  ).toEqual(['done', 'error'])
+  expect(
+    attempts()
+      .map((row) => (row as { status: string }).status)
+      .toSorted(),
+  ).toEqual(['error', 'no_write'])
+})

@@ -1,0 +1,100 @@
+import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import { DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { noteCommittedSubstitution, type ToolInstance } from '../../assistant/record/index.ts'
+import { assistantRuntimeCopy } from '../../prompts/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { assertFits } from './edits/edits.ts'
+import { familyOf } from './families.ts'
+import { parseDocumentPath } from './paths.ts'
+import { findReceipt, type WriteReceipt } from './review.ts'
+
+/** What a call has written into a chapter, and still stands there word for word. */
+export interface StandingProse {
+  projectId: string
+  chapterId: string
+  title: string
+  /** What the chapter says before it: nothing, unless the call has written on. */
+  before: string
+  text: string
+  receipt: WriteReceipt
+}
+
+/** Null for a call that has written no chapter; undefined when somebody has changed the chapter since. */
+export async function readStandingProse(
+  scope: ToolScope,
+  call: ToolInstance,
+): Promise<StandingProse | null | undefined> {
+  const found = await findReceipt(scope, call)
+  if (found?.receipt.kind !== 'chapter') return null
+  const { receipt, now } = found
+  if (receipt.revision !== now.revision) return undefined
+  const [, projectId, , chapterId] = parseDocumentPath(receipt.path).segments
+  const place = { projectId: projectId!, chapterId: chapterId!, title: receipt.title, receipt }
+  const { mode, content } = parseToolArgsJson(call.args).value ?? {}
+  const start = mode === 'append' ? appendedAt(now.text, String(content), receipt) : 0
+  if (start < 0) return null
+  return { ...place, before: now.text.slice(0, start), text: now.text.slice(start) }
+}
+
+/** Where in the text a passage begins that was written behind it; of a version that was chosen since, where that one does. */
+const appendedAt = (text: string, content: string, { details: { passageStart } }: WriteReceipt): number =>
+  typeof passageStart === 'number' ? passageStart : text.lastIndexOf(content.trim())
+
+interface Replacement {
+  text: string
+  /** In the same transaction as the chapter. */
+  alsoWrite: (connection: Connection, revisions: { base: number; post: number }) => void
+}
+
+/**
+ * Puts another version in the place of what a call has written, unless anybody has changed the chapter meanwhile. The call
+ * tells of it from then on, and takes it back first.
+ */
+export async function replaceStandingProse(
+  scope: ToolScope,
+  call: ToolInstance,
+  standing: StandingProse,
+  { text, alsoWrite }: Replacement,
+): Promise<void> {
+  const { before, chapterId, receipt } = standing
+  const { kind, path, title, locator } = receipt
+  const family = familyOf(kind)!
+  const old = before + standing.text
+  const chosenText = before + (family.mend?.(text, standing.text, old) ?? text)
+  assertFits(chosenText, family.format.maxChars)
+  if (chosenText === old) return
+  await family.write!(scope, path, {
+    apply(now) {
+      if (now.revision !== receipt.revision)
+        throw new DocumentError('CONFLICT', 'The chapter has changed since this write.')
+      return chosenText
+    },
+    commit: (task) =>
+      scope.database.writeTransaction((connection) => {
+        const base = bodyRevisionOf(connection, chapterId)
+        const written = task(connection)
+        const details = { ...written.details, ...(before && { passageStart: before.length }) }
+        const result = {
+          ok: true,
+          status: 'committed',
+          kind,
+          path,
+          title,
+          locator,
+          changed: true,
+          revision: written.revision,
+          details,
+          chosenText,
+          modelView: { saved: true, locator, title },
+        }
+        const note = assistantRuntimeCopy[scope.language].versionChosen
+        noteCommittedSubstitution(connection, call, { result, note })
+        alsoWrite(connection, { base, post: bodyRevisionOf(connection, chapterId) })
+        return written
+      }),
+  })
+}
+
+const bodyRevisionOf = (connection: Connection, chapterId: string) =>
+  connection.prepare('SELECT body_revision FROM chapters WHERE id = ?').pluck().get(chapterId) as number

@@ -1,0 +1,18 @@
+export const versions = {
+  'ai.assistant.fork.entry': '再看几版',
+  'ai.assistant.fork.title': '几个版本',
+  'ai.assistant.fork.count': '一共几版',
+  'ai.assistant.fork.entryHint': '章节里现在的这一版也算在内。',
+  'ai.assistant.fork.tryOtherModels': '让别的模型也写一版',
+  'ai.assistant.fork.start': '开始写',
+  'ai.assistant.fork.noWrite': '模型没有写出正文。',
+  'ai.assistant.fork.landed': '你选了这一版。',
+  'ai.assistant.fork.refused.anchor_not_found': '这条工具调用已不存在。',
+  'ai.assistant.fork.refused.anchor_not_a_prose_write': '只有正文写作调用可以再看几版。',
+  'ai.assistant.fork.refused.anchor_context_expired': '这一轮的生成上下文已不在，无法再看几版。',
+  'ai.assistant.fork.refused.anchor_protocol_unsupported': '当前模型接口暂不支持再看几版。',
+  'ai.assistant.fork.refused.baseline_drifted': '正文已被修改，请基于最新正文重新生成。',
+  'ai.assistant.fork.refused.no_usable_model': '请先配置可用的模型供应商与 API Key。',
+  'ai.assistant.fork.refused.candidate_expired': '这一版已经不在了，请重新生成。',
+  'ai.assistant.fork.refused.write_failed': '写入失败，请稍后重试。',
+}
