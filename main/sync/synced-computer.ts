@@ -57,6 +57,16 @@ export class SyncedComputer {
     return this.texts.run(this.session)
   }
 
+  /** Syncs, and makes every stream that has come to rest a single update, as after a quiet hour. */
+  async compactTexts(): Promise<void> {
+    await this.syncTexts()
+    this.all(
+      'UPDATE chapter_yjs_sync_state SET synced_count_since_snapshot = 1e6, updated_at = 0 RETURNING 1',
+    )
+    this.texts = this.#textCycle()
+    await this.syncTexts()
+  }
+
   /** An editor that opens the chapter as it is now and changes it. */
   async edit(chapterId: string, change: (editor: Replica) => Uint8Array): Promise<void> {
     const token = randomUUID()

@@ -1,14 +1,21 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import {
+  captureVolumeRecovery,
   createChapter,
   createProject,
   deleteChaptersInTransaction,
+  deleteOutlineNode,
   deleteProject,
+  listChapters,
   listDeletedProjects,
   listProjects,
+  listVolumeRecovery,
   restoreProject,
+  restoreVolumePackage,
+  updateChapter,
 } from '../novel/index.ts'
+import { recordEntityCreate } from './outbox/index.ts'
 import { SyncedComputer } from './synced-computer.ts'
 
 let cloud: TestCloud
@@ -75,6 +82,52 @@ test('a cloud that has lost everything gets all of it again, from whoever has it
   for (const id of chapterIds) expect(await late.read(id)).toBe(await train.read(id))
   expect(await desk.read(chapterIds[0]!)).toContain('From the train.')
   expect(late.all('SELECT 1 FROM chapters WHERE project_id = ?', projectId)).toHaveLength(2)
+})
+
+test('a chapter that lives on elsewhere still tells what it told, and belongs to its volume when that is restored', async () => {
+  const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
+  const { projectId, chapterIds } = await writeNovel(desk, 'Tides')
+  await desk.do((db) => {
+    db.prepare(
+      `INSERT INTO assets (id, project_id, type, name, created_at, updated_at) VALUES ('anna', ?, 'character', 'Anna', 0, 0)`,
+    ).run(projectId)
+    recordEntityCreate(db, 'assets', 'anna')
+    for (const chapterId of chapterIds) {
+      db.prepare(
+        `INSERT INTO asset_state_deltas (
+           id, project_id, asset_id, facet, action, value, source_chapter_id, created_at, updated_at
+         ) VALUES (?, ?, 'anna', 'health', 'set', 'wet', ?, 0, 0)`,
+      ).run(`in ${chapterId}`, projectId, chapterId)
+      recordEntityCreate(db, 'asset_state_deltas', `in ${chapterId}`)
+    }
+  })
+  await sync(desk, train)
+  const find = 'SELECT id FROM asset_state_deltas WHERE deleted_at IS NULL AND source_chapter_id = ?'
+  const volumeId = train.db.read((db) => listChapters(db, projectId))[0]!.volumeId!
+  await train.do((db) => {
+    captureVolumeRecovery(db, volumeId)
+    deleteChaptersInTransaction(db, chapterIds)
+    deleteOutlineNode(db, volumeId)
+  })
+  expect(train.all(find, chapterIds[0])).toEqual([])
+  for (const title of ['The lamp', 'The tide'])
+    await desk.do((db) => updateChapter(db, { id: chapterIds[0]!, title }))
+  await sync(desk, train)
+  expect(train.all(find, chapterIds[0])).toHaveLength(1)
+
+  const [copy] = train.db.read((db) => listVolumeRecovery(db))
+  expect(copy).toMatchObject({ chapterCount: 1, canRestore: true })
+  const { volumeId: restored } = await train.do((db) => restoreVolumePackage(db, copy!.id))
+  await sync(train, desk, train)
+  for (const computer of [train, desk])
+    expect(
+      computer.db
+        .read((db) => listChapters(db, projectId))
+        .map((chapter) => [chapter.title, chapter.volumeId]),
+    ).toEqual([
+      ['The tide', restored],
+      ['Two', restored],
+    ])
 })
 
 test('text from elsewhere counts toward nobody’s day, and moves no revision that is known already', async () => {

@@ -27,12 +27,7 @@ export {
   listReplayJournal,
 } from './journal/journal.ts'
 export { bumpBodyRevision, getBodyRevision } from './journal/revision.ts'
-export {
-  accumulateSnapshotCounters,
-  getChapterSyncTimes,
-  getSyncState,
-  upsertSyncState,
-} from './journal/sync-state.ts'
+export { getChapterSyncTimes, getSyncState, noteInStream, upsertSyncState } from './journal/sync-state.ts'
 export {
   accessToWords,
   disposeChapterDocumentServices,

@@ -8,15 +8,18 @@ import {
   seedYjsStateFromContent,
   writeCheckpoint,
 } from '../documents/index.ts'
+import { novelPorts } from '../ports.ts'
 import { readNeighbours } from './neighbours.ts'
 import {
   captureExternalPayoffs,
   captureRecoveryGraph,
+  EMPTY_GRAPH,
   type RecoveryGraph,
+  reviveChapterOwnedGraph,
   type StoredRow,
 } from './owned-graph.ts'
-
-export const RETENTION_MS = 30 * 86_400_000
+import { RETENTION_MS } from './retention.ts'
+import { leaveVolumeCopy } from './volumes.ts'
 
 type RecoveryReason = 'local-delete' | 'remote-delete'
 
@@ -87,20 +90,31 @@ export function captureChapterRecovery(
 
 /**
  * A chapter that was deleted here lives on elsewhere, and its row is back: it gets its text from its copy, with the words
- * that nobody else has seen. The copy goes, or the next deletion would keep none of what is written from now on.
+ * that nobody else has seen, and what it had brought into the story. The copy goes, or the next deletion would keep none of
+ * what is written from now on.
  */
-export function reviveChapterBody(connection: Connection, chapterId: string, env: Env = systemEnv): void {
+export function reviveChapter(
+  connection: Connection,
+  { chapterId, projectId }: { chapterId: string; projectId: string },
+  env: Env = systemEnv,
+): void {
   const kept = connection
     .prepare(
       `DELETE FROM chapter_recovery_packages WHERE source_chapter_id = ?
-       RETURNING yjs_state AS state, restored_chapter_id AS restoredChapterId`,
+       RETURNING package_json AS json, yjs_state AS state,
+         restored_chapter_id AS restoredChapterId`,
     )
-    .get(chapterId) as { state: Buffer; restoredChapterId: string | null } | undefined
+    .get(chapterId) as { json: string; state: Buffer; restoredChapterId: string | null } | undefined
+  leaveVolumeCopy(connection, chapterId)
+  let unsent = EMPTY_GRAPH
   // What the author has restored meanwhile has those words.
   if (kept?.restoredChapterId === null) {
     const yjsState = new Uint8Array(kept.state)
     writeCheckpoint(connection, { chapterId, yjsState, ...projectYjsState(yjsState), targetSeq: 0 }, env)
+    unsent = (JSON.parse(kept.json) as ChapterRecoveryPackage).graph
   }
+  const touched = reviveChapterOwnedGraph(connection, chapterId, unsent, env)
+  novelPorts.rebuildStoryProjections(connection, projectId, touched)
 }
 
 interface WrittenBody extends ReturnType<typeof projectYjsState> {

@@ -1,5 +1,5 @@
 // What a deleted chapter or volume leaves behind: a copy that can be restored, and the facts that go with it.
-export { captureChapterRecovery, type ChapterRecoveryPackage, reviveChapterBody } from './capture.ts'
+export { captureChapterRecovery, type ChapterRecoveryPackage, reviveChapter } from './capture.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
 export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph } from './owned-graph.ts'
 export {
@@ -12,4 +12,4 @@ export {
 } from './packages.ts'
 export { restoreChapterRecovery } from './restore-chapter.ts'
 export { restoreVolumePackage } from './restore-volume.ts'
-export { captureVolumeRecovery } from './volumes.ts'
+export { captureVolumeRecovery, reviveVolume } from './volumes.ts'

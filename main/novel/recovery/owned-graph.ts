@@ -2,10 +2,14 @@ import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import {
   entityIdOf,
   type EntityTable,
+  findNewestOperation,
   forgetEntityOperations,
+  getVaultOwner,
   keyConditionOf,
   keyValuesOf,
   noteEntityChange,
+  readKnownCopy,
+  recordEntityCreate,
 } from '../../sync/outbox/index.ts'
 import { type TouchedFacts } from '../ports.ts'
 
@@ -71,7 +75,8 @@ export function captureExternalPayoffs(connection: Connection, chapterId: string
 
 /**
  * Takes back what the chapter brought into the story, and answers what that touches. Nothing is queued for the cloud copy,
- * and what was is forgotten: every device does this by itself when the chapter's deletion reaches it.
+ * and what was is forgotten: every device does this by itself when the chapter's deletion reaches it. So no version rises,
+ * or the rows could never be had again if the chapter lives on elsewhere.
  */
 export function retractChapterOwnedGraph(
   connection: Connection,
@@ -81,9 +86,7 @@ export function retractChapterOwnedGraph(
   const graph = captureRecoveryGraph(connection, chapterId)
   const now = env.now()
   for (const table of OWNED_TABLES) {
-    const retract = connection.prepare(
-      `UPDATE ${table} SET deleted_at = ?, version = version + 1 WHERE ${keyConditionOf(table)}`,
-    )
+    const retract = connection.prepare(`UPDATE ${table} SET deleted_at = ? WHERE ${keyConditionOf(table)}`)
     for (const row of graph[table]) {
       const entityId = entityIdOf(table, row)
       retract.run(now, ...keyValuesOf(table, entityId))
@@ -92,6 +95,36 @@ export function retractChapterOwnedGraph(
     }
   }
   return touchedBy(connection, graph)
+}
+
+/**
+ * The chapter lives on: what it tells is back, too, as far as the cloud still has it, and with it what `unsent` holds.
+ * Whatever was deleted by itself stays so.
+ */
+export function reviveChapterOwnedGraph(
+  connection: Connection,
+  chapterId: string,
+  unsent: RecoveryGraph,
+  env: Env = systemEnv,
+): TouchedFacts {
+  const owner = getVaultOwner(connection) ?? ''
+  for (const table of OWNED_TABLES) {
+    const gone = connection
+      .prepare(`SELECT * FROM ${table} WHERE deleted_at IS NOT NULL AND ${chapterPredicates[table]}`)
+      .all({ chapterId }) as StoredRow[]
+    const revive = connection.prepare(`UPDATE ${table} SET deleted_at = NULL WHERE ${keyConditionOf(table)}`)
+    const unsentIds = new Set(unsent[table].map((row) => entityIdOf(table, row)))
+    for (const row of gone) {
+      const id = entityIdOf(table, row)
+      const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, id)
+      const isWanted = confirmedVersion > 0 ? !isDeleted : unsentIds.has(id)
+      if (!isWanted || findNewestOperation(connection, table, id) === 'delete') continue
+      revive.run(...keyValuesOf(table, id))
+      if (confirmedVersion < (row.version as number)) recordEntityCreate(connection, table, id, env)
+      else noteEntityChange(connection, table, row)
+    }
+  }
+  return touchedBy(connection, captureRecoveryGraph(connection, chapterId))
 }
 
 /** Of an event that is gone nothing holds any more, whichever chapter told it. */

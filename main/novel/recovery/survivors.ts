@@ -14,8 +14,9 @@ import { freshEnvelope, type IdentityMap } from './remap.ts'
 // A chapter comes back from the trash with new ids, and so do its events. What lived on meanwhile, or lies in the trash
 // itself, still names the old ones.
 
-/** What other chapters, and the author, say of a chapter, of its events, and of a volume. */
+/** What other chapters, and the author, say of a chapter, of its events, and of a volume; and who belongs to that. */
 const REFERENCES: readonly (readonly [table: EntityTable, column: string])[] = [
+  ['chapters', 'volume_id'],
   ['asset_mentions', 'chapter_id'],
   ['asset_mentions', 'asset_id'],
   ['agent_memories', 'source_chapter_id'],

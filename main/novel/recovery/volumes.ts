@@ -1,9 +1,9 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/place.ts'
-import { RETENTION_MS } from './capture.ts'
 import type { StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { freshEnvelope } from './remap.ts'
+import { RETENTION_MS } from './retention.ts'
 import { insertRow, relinkCopies, relinkSurvivors } from './survivors.ts'
 
 /** What is kept of a volume that was deleted with its chapters. */
@@ -155,6 +155,24 @@ export function isLiveVolume(connection: Connection, projectId: string, volumeId
      WHERE id = ? AND project_id = ? AND node_type = 'volume' AND deleted_at IS NULL`,
   )
   return find.get(volumeId, projectId) !== undefined
+}
+
+/** One of the chapters that were deleted with their volume lives on: the others come back without it. */
+export function leaveVolumeCopy(connection: Connection, chapterId: string): void {
+  connection
+    .prepare(
+      `UPDATE volume_recovery_packages SET chapter_ids_json = (
+         SELECT json_group_array(value) FROM json_each(chapter_ids_json) WHERE value <> @chapterId
+       ) WHERE chapter_ids_json LIKE '%' || @chapterId || '%'`,
+    )
+    .run({ chapterId })
+}
+
+/** The volume lives on, and its chapters come back to it one by one. */
+export function reviveVolume(connection: Connection, volumeId: string): void {
+  connection
+    .prepare('DELETE FROM volume_recovery_packages WHERE source_volume_id = ? AND restored_volume_id IS NULL')
+    .run(volumeId)
 }
 
 /** The copy of the volume that was deleted together with a chapter; `chapter` is an expression for the chapter's id. */

@@ -23,7 +23,6 @@ export interface SentUpdate {
 /** An update in the order in which the cloud got it. */
 export interface StreamedUpdate {
   cursor: string
-  deviceId: string
   bytes: Uint8Array
   /** Stands for all updates up to its cursor. */
   isCompacted: boolean
@@ -84,7 +83,6 @@ export function createTextCalls(transport: Transport, request: CloudRequest) {
         fence: fenceOf(answer),
         updates: answer.updates.map((update): StreamedUpdate => ({
           cursor: update.serverCursor,
-          deviceId: update.deviceId,
           bytes: update.update,
           isCompacted: update.compacted,
           serverCreatedAt: Number(update.serverCreatedAt),

@@ -97,6 +97,8 @@ export function recordEntityConfirmation(
 export interface KnownCopy {
   /** 0 when nothing is known. */
   confirmedVersion: number
+  /** Whether that was a deletion. */
+  isDeleted: boolean
   attemptedVersion: number | null
   attemptedHash: string | null
   /** A digest of the author's words in the confirmed version. */
@@ -111,11 +113,21 @@ export function readKnownCopy(
 ): KnownCopy {
   const known = statement(
     connection,
-    `SELECT coalesce(confirmed_version, 0) AS confirmedVersion, attempted_version AS attemptedVersion,
-       attempted_hash AS attemptedHash, confirmed_words AS confirmedWords
+    `SELECT coalesce(confirmed_version, 0) AS confirmedVersion, confirmed_deleted AS isDeleted,
+       attempted_version AS attemptedVersion, attempted_hash AS attemptedHash, confirmed_words AS confirmedWords
      FROM sync_entity_evidence WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?`,
-  ).get(owner, entityType, localId) as KnownCopy | undefined
-  return known ?? { confirmedVersion: 0, attemptedVersion: null, attemptedHash: null, confirmedWords: null }
+  ).get(owner, entityType, localId) as
+    | (Omit<KnownCopy, 'isDeleted'> & { isDeleted: 0 | 1 | null })
+    | undefined
+  return known ? { ...known, isDeleted: known.isDeleted === 1 } : UNKNOWN_COPY
+}
+
+const UNKNOWN_COPY: KnownCopy = {
+  confirmedVersion: 0,
+  isDeleted: false,
+  attemptedVersion: null,
+  attemptedHash: null,
+  confirmedWords: null,
 }
 
 /** The cloud holds nothing any more of what this device knew there. */

@@ -2,7 +2,8 @@ import {
   captureChapterRecovery,
   purgeChapterYjsLocal,
   retractChapterOwnedGraph,
-  reviveChapterBody,
+  reviveChapter,
+  reviveVolume,
   signalChapterTombstone,
 } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
@@ -119,9 +120,12 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   if (isChapterGoing) captureChapterRecovery(connection, localId, 'remote-delete', env)
   writeRow(connection, theirs, false, env)
   if (table === 'chapters' && !theirs.deleted && mine.deleted_at !== null) {
-    reviveChapterBody(connection, localId, env)
-    signalChapterTombstone({ chapterId: localId, projectId: mine.project_id as string, isRevived: true })
+    const chapter = { chapterId: localId, projectId: mine.project_id as string }
+    reviveChapter(connection, chapter, env)
+    signalChapterTombstone({ ...chapter, isRevived: true })
   }
+  if (table === 'outline_nodes' && !theirs.deleted && mine.deleted_at !== null)
+    reviveVolume(connection, localId)
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
   if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)

@@ -28,7 +28,7 @@ async function pullChapter(sync: TextSync, chapterId: string, projectId: string)
     const newestAt = times.length > 0 ? Math.max(...times) : null
     const isAnother = await documents.takeInCloudPage(
       chapterId,
-      { deviceId, updates: page.updates, cursor: page.cursor, hasMore, newestAt },
+      { updates: page.updates, cursor: page.cursor, hasMore, newestAt },
       () => {
         session.assertCurrent()
         // A chapter beside this one may have found another dataset, and this page is of the last.

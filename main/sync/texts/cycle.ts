@@ -8,6 +8,7 @@ import { classifySyncFailure } from '../runs/failures.ts'
 import { recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies } from './check-bodies.ts'
+import { compactQuietStreams } from './compact.ts'
 import { convergeChapter } from './converge-chapter.ts'
 import { BODY_CHECK_INTERVAL_MS, CHAPTERS_AT_ONCE, TARGETS } from './limits.ts'
 import type { TextSync } from './parts.ts'
@@ -65,25 +66,27 @@ export class ChapterTextCycle {
   #converge(sync: TextSync): Promise<void> {
     const budget = createSyncWorkBudget({}, sync.env)
     return againForAnotherDataset(async () => {
-      await this.#check(sync)
+      const isWhole = await this.#check(sync)
       const seen = new Set<string>()
       while (budget.canStart() && (await convergeSome(sync, seen))) await budget.yield()
+      if (isWhole) await compactQuietStreams(sync, budget)
     }, budget)
   }
 
-  /** An open chapter hears of others at once, any other within a minute. */
-  async #check(sync: TextSync): Promise<void> {
+  /** An open chapter hears of others at once, any other within a minute. Answers whether all were checked. */
+  async #check(sync: TextSync): Promise<boolean> {
     const now = sync.env.monotonic()
     if (now - this.#checkedAt >= BODY_CHECK_INTERVAL_MS) {
       await checkAllBodies(sync)
       this.#checkedAt = now
-      return
+      return true
     }
     const open = this.#parts.openChapterIds()
     await checkBodies(
       sync,
       sync.db.read((connection) => listGivenChapters(connection, open)),
     )
+    return false
   }
 }
 

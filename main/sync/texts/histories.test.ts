@@ -26,6 +26,8 @@ const DEEDS = {
   'only send': 10,
   'send unheard': 5,
   restart: 4,
+  compact: 6,
+  leave: 2,
   'begin anew': 1,
 }
 interface Step {
@@ -72,6 +74,8 @@ class History {
       await this.settle()
       return cloud.backend.cloud.beginDataset(cloud.userId)
     }
+    if (does === 'compact') return computer.compactTexts()
+    if (does === 'leave') return this.leave(index)
     if (does in LINES || does === 'send unheard') return this.sync(computer, does as keyof typeof LINES)
     await computer.edit(this.chapterId, (editor) => {
       const blocks = nodesOf(bodyOf(editor.doc)).flatMap((node) =>
@@ -99,6 +103,23 @@ class History {
     computer.all('DELETE FROM sync_run_state RETURNING 1')
     await computer.syncTexts().catch(() => {})
     switches.isOut = switches.losesAnswer = () => false
+  }
+
+  /** Sends all that it has, hears nothing of what becomes of it and is never seen again. A new computer takes its place. */
+  async leave(index: number): Promise<void> {
+    const { cloud: switches } = cloud.backend
+    const computer = this.computers[index]!
+    let hasPushed = false
+    switches.isOut = (method) => {
+      hasPushed ||= method === 'PushChapterYjsUpdate'
+      return hasPushed && method === 'PullChapterYjsUpdates'
+    }
+    computer.all('DELETE FROM sync_run_state RETURNING 1')
+    await computer.syncTexts().catch(() => {})
+    switches.isOut = () => false
+    const next = (this.computers[index] = new SyncedComputer(cloud))
+    for (const each of [computer, ...this.computers]) await each.syncRows()
+    await this.sync(next, 'sync')
   }
 
   async settle(): Promise<void> {

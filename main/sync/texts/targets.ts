@@ -1,4 +1,5 @@
 import { type Connection, statement } from '../../runtime/index.ts'
+import { LONG_STREAM_BYTES, LONG_STREAM_UPDATES } from './limits.ts'
 
 export interface TargetChapter {
   id: string
@@ -53,6 +54,17 @@ export function owesWholeTexts(connection: Connection, moment: Moment): boolean 
     coalesce(state.pull_pending, 0) OR (coalesce(state.server_cursor, '0') = '0' AND length(chapters.yjs_state) > 0)
   ) LIMIT 1`
   return statement(connection, find).get(moment) !== undefined
+}
+
+/** Chapters whose streams are much longer than their texts, and in which nobody has written since the given time. */
+export function listLongStreams(connection: Connection, quietSince: number): TargetChapter[] {
+  return statement(
+    connection,
+    `SELECT chapters.id, chapters.project_id AS projectId FROM ${LIVE_CHAPTERS} AND state.updated_at < ? AND (
+       state.synced_count_since_snapshot >= ${LONG_STREAM_UPDATES}
+       OR state.synced_bytes_since_snapshot >= max(${LONG_STREAM_BYTES}, state.last_snapshot_bytes)
+     )`,
+  ).all(quietSince) as TargetChapter[]
 }
 
 export interface CheckedChapter extends TargetChapter {

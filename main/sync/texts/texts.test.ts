@@ -1,4 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
@@ -46,6 +49,10 @@ async function sync(...computers: SyncedComputer[]): Promise<void> {
   }
 }
 
+/** The first one that says something. */
+const firstParagraph = ({ doc }: Replica) =>
+  nodesOf(bodyOf(doc)).findIndex((node) => node.kind === 'block' && node.block.length > 0)
+
 test('what is written on one computer can be read on the other', async () => {
   expect(await train.read(chapterId)).toBe(await desk.read(chapterId))
   expect(await train.read(chapterId)).toContain('The tide went out.')
@@ -53,11 +60,7 @@ test('what is written on one computer can be read on the other', async () => {
 
 test('words written offline in a paragraph that the other computer deletes are on both, once', async () => {
   await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
-  await train.edit(chapterId, (editor) =>
-    editor.remove(
-      nodesOf(bodyOf(editor.doc)).findIndex((node) => node.kind === 'block' && node.block.length > 0),
-    ),
-  )
+  await train.edit(chapterId, (editor) => editor.remove(firstParagraph(editor)))
   await sync(desk, train, desk, train, desk)
   const text = await train.read(chapterId)
   expect(text.split('She stayed.')).toHaveLength(2)
@@ -186,12 +189,63 @@ test('words that two computers have stand there once when the cloud begins anew 
   await sync(phone)
   await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
   await sync(train, phone, train)
-  await desk.edit(chapterId, (editor) =>
-    editor.remove(
-      nodesOf(bodyOf(editor.doc)).findIndex((node) => node.kind === 'block' && node.block.length > 0),
-    ),
-  )
+  await desk.edit(chapterId, (editor) => editor.remove(firstParagraph(editor)))
   cloud.backend.cloud.beginDataset(cloud.userId)
   await sync(...all, ...all, desk)
   for (const computer of all) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})
+
+test('words that a deletion takes along are back on the other computers, whether or not its own returns', async () => {
+  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await desk.syncTexts()
+  await train.edit(chapterId, (editor) => editor.remove(firstParagraph(editor)))
+  // The train has heard of the words and sends its deletion, and then its battery dies.
+  let hasPushed = false
+  cloud.backend.cloud.isOut = (method) => {
+    hasPushed ||= method === 'PushChapterYjsUpdate'
+    return hasPushed && method === 'PullChapterYjsUpdates'
+  }
+  onTestFinished(() => void (cloud.backend.cloud.isOut = () => false))
+  await train.syncTexts().catch(() => {})
+  expect(hasPushed).toBe(true)
+  cloud.backend.cloud.isOut = () => false
+  const phone = new SyncedComputer(cloud)
+  await sync(desk, phone, desk)
+  for (const computer of [desk, phone]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})
+
+test('in a copied folder unsent words are the same words', async () => {
+  await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  const path = join(mkdtempSync(join(tmpdir(), 'copied-')), 'app.sqlite')
+  onTestFinished(() => rmSync(dirname(path), { recursive: true }))
+  writeFileSync(
+    path,
+    train.db.read((connection) => connection.serialize()),
+  )
+  const copy = new SyncedComputer(cloud, path)
+  onTestFinished(() => copy.db.close())
+  await desk.edit(chapterId, (editor) => editor.remove(firstParagraph(editor)))
+  await desk.syncTexts()
+  // Both hear of the deletion before either has sent its words.
+  cloud.backend.cloud.isOut = (method) => method.startsWith('Push')
+  onTestFinished(() => void (cloud.backend.cloud.isOut = () => false))
+  for (const computer of [train, copy]) await computer.syncTexts().catch(() => {})
+  cloud.backend.cloud.isOut = () => false
+  for (const computer of [train, copy]) computer.all('DELETE FROM sync_run_state RETURNING 1')
+  await sync(train, copy, desk, train, copy)
+  for (const computer of [desk, train, copy])
+    expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})
+
+test('a long stream becomes one update, and whoever comes late reads the same', async () => {
+  for (let line = 0; line < 5; line++) await desk.edit(chapterId, (editor) => editor.write(`Line ${line}.`))
+  await train.edit(chapterId, (editor) => editor.write('From the train.'))
+  await sync(desk, train, desk)
+  await desk.compactTexts()
+  const late = new SyncedComputer(cloud)
+  await sync(late, train)
+  const streams = 'SELECT synced_count_since_snapshot AS updates FROM chapter_yjs_sync_state'
+  expect(late.all(streams)).toEqual([{ updates: 0 }])
+  for (const computer of [late, train])
+    expect(await computer.read(chapterId)).toBe(await desk.read(chapterId))
 })

@@ -15,10 +15,15 @@ import { documentOf } from './states.ts'
 
 /**
  * The update that `edit` alone makes, to be applied to any document that holds `state`; no bytes at all when
- * it changes nothing. The document that it edits is a copy, with an identity of its own.
+ * it changes nothing. The document that it edits is a copy, with an identity of its own unless one is given.
  */
-export function applyProseDelta(state: Uint8Array, edit: (body: Y.XmlText) => void): Uint8Array {
+export function applyProseDelta(
+  state: Uint8Array,
+  edit: (body: Y.XmlText) => void,
+  clientId?: number,
+): Uint8Array {
   const doc = documentOf(state)
+  if (clientId !== undefined) doc.clientID = clientId
   const updates: Uint8Array[] = []
   doc.on('update', (update: Uint8Array) => updates.push(update))
   doc.transact(() => edit(bodyOf(doc)))
@@ -38,6 +43,11 @@ export function appendProse(body: Y.XmlText, text: string): void {
     insertNodes(only.block, only.block.length, paragraphOf(lines.shift() ?? '').children ?? [])
   }
   insertNodes(body, body.length, lines.map(paragraphOf))
+}
+
+/** The same in paragraphs of its own, whatever stands there. */
+export function appendParagraphs(body: Y.XmlText, text: string): void {
+  insertNodes(body, body.length, linesOf(text).map(paragraphOf))
 }
 
 /**

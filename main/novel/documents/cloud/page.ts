@@ -1,7 +1,8 @@
 import * as Y from 'yjs'
-import { type Connection, statement } from '../../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
 import { documentOf } from '../body/states.ts'
-import { type CloudUpdate, holds, takeInCloudUpdates } from './take-in.ts'
+import { noteInStream, type StreamGrowth } from '../journal/sync-state.ts'
+import { type CloudUpdate, holds, mayTakeWords, takeInCloudUpdates } from './take-in.ts'
 import {
   dropSettledText,
   hasUnsettled,
@@ -13,8 +14,6 @@ import {
 
 /** One answer of the cloud about a chapter's stream. */
 export interface CloudPage {
-  /** This device, as the stream names it. */
-  deviceId: string
   updates: readonly CloudUpdate[]
   /** How far the stream has been read with it. */
   cursor: string
@@ -35,6 +34,7 @@ export function takeInCloudPage(
   chapterId: string,
   doc: Y.Doc,
   page: CloudPage,
+  env: Env = systemEnv,
 ): CloudChange[] {
   const changes = readChanges(connection, chapterId, doc, page)
   statement(
@@ -46,17 +46,31 @@ export function takeInCloudPage(
        pull_pending = excluded.pull_pending,
        last_remote_edit_at = coalesce(excluded.last_remote_edit_at, last_remote_edit_at)`,
   ).run({ chapterId, cursor: page.cursor, hasMore: Number(page.hasMore), newestAt: page.newestAt })
+  if (page.updates.length > 0) noteInStream(connection, chapterId, growthOf(page.updates), env)
   return changes
+}
+
+/** What stands in the stream behind its last snapshot, as far as a page tells. */
+function growthOf(updates: readonly CloudUpdate[]): StreamGrowth {
+  const snapshotAt = updates.findLastIndex(({ isCompacted }) => isCompacted)
+  const later = updates.slice(snapshotAt + 1)
+  return {
+    snapshotBytes: updates[snapshotAt]?.bytes.length,
+    count: later.length,
+    bytes: later.reduce((sum, { bytes }) => sum + bytes.length, 0),
+  }
 }
 
 function readChanges(
   connection: Connection,
   chapterId: string,
   doc: Y.Doc,
-  { updates, deviceId }: CloudPage,
+  { updates }: CloudPage,
 ): CloudChange[] {
-  const settledState = readSettledText(connection, chapterId)
-  // Nothing was written here, so the cloud's text is the chapter's.
+  // As long as nothing was written here, the cloud's text is the chapter's.
+  const settledState =
+    readSettledText(connection, chapterId) ??
+    (mayTakeWords(doc, updates) ? Y.encodeStateAsUpdate(doc) : undefined)
   if (!settledState)
     return updates.filter(({ bytes }) => !holds(doc, bytes)).map(({ bytes }) => ({ bytes, isRescue: false }))
   const settled = documentOf(settledState)
@@ -65,7 +79,6 @@ function readChanges(
       doc: documentOf(Y.encodeStateAsUpdate(doc)),
       settled,
       unsettled: listUnsettled(connection, chapterId),
-      deviceId,
     },
     updates,
   )

@@ -1,11 +1,11 @@
 import * as Y from 'yjs'
-import { appendProse, applyProseDelta } from '../body/prose.ts'
+import { sha256 } from '../body/bytes.ts'
+import { appendParagraphs, applyProseDelta } from '../body/prose.ts'
 import { unseenTexts } from '../live/homeless-text.ts'
 import type { UnsettledUpdate } from './unsettled.ts'
 
 /** An update as the cloud's stream brings it. */
 export interface CloudUpdate {
-  deviceId: string
   bytes: Uint8Array
   /** Stands for all updates before it. */
   isCompacted: boolean
@@ -17,47 +17,40 @@ interface ChapterParts {
   /** The chapter as the cloud had it before these updates. */
   settled: Y.Doc
   unsettled: readonly UnsettledUpdate[]
-  deviceId: string
 }
 
 interface TakenIn {
-  /** What is new to the chapter, in its order: from elsewhere, or words that are brought back here. */
+  /** What is new to the chapter, in its order: from elsewhere, or words that are brought back and that the cloud still lacks. */
   changes: { bytes: Uint8Array; isRescue: boolean }[]
-  /** The ids of updates that have come back. */
-  settledIds: Set<string>
+  /** The ids of updates that the cloud's text holds by now. */
+  settledIds: string[]
 }
 
 /**
  * Takes updates of the cloud into both documents.
  *
- * One computer deletes a paragraph in which another one writes. Of the two, the one whose update comes later in the stream
- * brings the words back, at the end of the chapter. So exactly one does, however many computers there are.
+ * One computer deletes a paragraph in which another one writes. Where the deletion comes later in the stream, everybody who
+ * reads it brings the words back, at the end of the chapter: the one who deleted may never be seen again. All make the same
+ * update of the same text, so the words stand there once. Where the words come later, only their own computer has them.
  *
  * To a cloud that has begun anew, several computers send the same words. Whoever brings them back names the old ones in the
  * same update, and the others leave it at that.
  */
 export function takeInCloudUpdates(
-  { doc, settled, unsettled, deviceId }: ChapterParts,
+  { doc, settled, unsettled }: ChapterParts,
   updates: readonly CloudUpdate[],
 ): TakenIn {
   const changes: TakenIn['changes'] = []
-  const settledIds = new Set<string>()
   const change = (bytes: Uint8Array, isRescue: boolean) => {
     Y.applyUpdate(doc, bytes)
     changes.push({ bytes, isRescue })
   }
   const deletions = updates.map(({ bytes }) => Y.decodeUpdate(bytes).ds)
-  for (const [index, { deviceId: sender, bytes, isCompacted }] of updates.entries()) {
+  for (const [index, { bytes }] of updates.entries()) {
     const isNamedLater = (id: Y.ID) => deletions.slice(index + 1).some((ds) => Y.isDeleted(ds, id))
-    // The bytes alone don't tell whose it is: two computers that delete the same words make the same ones.
-    const isOwn = ({ id, bytes: sent }: UnsettledUpdate) =>
-      !settledIds.has(id) && sender === deviceId && Buffer.compare(sent, bytes) === 0
-    const own = unsettled.find(isOwn)
-    const texts = own
-      ? // Only now it is sure which words of others came into the paragraph before its deletion.
-        unseenTexts(settled, bytes, () => true)
-      : // Unsettled words will come behind the deletion that takes them away.
-        unseenTexts(doc, bytes, (id) => id.clock >= Y.getState(settled.store, id.client) && !isNamedLater(id))
+    const isUnsettled = ({ client, clock }: Y.ID) => clock >= Y.getState(settled.store, client)
+    const unseen = unseenTexts(settled, bytes, () => true)
+    const own = unseenTexts(doc, bytes, (id) => isUnsettled(id) && !isNamedLater(id))
     Y.applyUpdate(settled, bytes)
     // A deletion names the words that its author knew; here it takes along what others have written among them.
     const complete: Uint8Array[] = []
@@ -65,15 +58,40 @@ export function takeInCloudUpdates(
     doc.on('update', note)
     if (!holds(doc, bytes)) change(bytes, false)
     doc.off('update', note)
-    if (own) settledIds.add(own.id)
-    if (isCompacted)
-      for (const update of unsettled) if (holds(settled, update.bytes)) settledIds.add(update.id)
-    if (texts.length > 0) {
-      const append = (body: Y.XmlText) => appendProse(body, texts.join('\n'))
-      change(Y.mergeUpdates([...complete, applyProseDelta(Y.encodeStateAsUpdate(doc), append)]), true)
-    }
+    if (unseen.length > 0) change(broughtBack(settled, unseen, 'unseen', bytes), true)
+    if (own.length > 0) change(Y.mergeUpdates([...complete, broughtBack(settled, own, 'own', bytes)]), true)
   }
-  return { changes, settledIds }
+  return {
+    changes: changes.map(({ bytes, isRescue }) => ({ bytes, isRescue: isRescue && !holds(settled, bytes) })),
+    settledIds: unsettled.filter(({ bytes }) => holds(settled, bytes)).map(({ id }) => id),
+  }
+}
+
+/**
+ * The update that puts texts at the end of the cloud's. Its identity follows from what it says, where, and why: whoever else
+ * brings the same words back makes the same update.
+ */
+function broughtBack(
+  settled: Y.Doc,
+  texts: readonly string[],
+  whose: 'unseen' | 'own',
+  deletion: Uint8Array,
+): Uint8Array {
+  const state = Y.encodeStateAsUpdate(settled)
+  // The line that an empty chapter has may be deleted here.
+  const append = (body: Y.XmlText) => appendParagraphs(body, texts.join('\n'))
+  const writeAs = (clientId: number) => applyProseDelta(state, append, clientId)
+  const identity = sha256(Buffer.concat([writeAs(0), Buffer.from(whose), deletion]))
+  return writeAs(Number.parseInt(identity.slice(0, 8), 16))
+}
+
+/** Whether applying these updates to a document may take words along that their authors had not seen. */
+export function mayTakeWords(doc: Y.Doc, updates: readonly CloudUpdate[]): boolean {
+  const [first, ...others] = updates
+  if (!first) return false
+  // What one of them deletes may have come with another.
+  if (others.length > 0) return updates.some(({ bytes }) => Y.decodeUpdate(bytes).ds.clients.size > 0)
+  return unseenTexts(doc, first.bytes, () => true).length > 0
 }
 
 /** Whether a document has everything that an update says. */

@@ -133,13 +133,22 @@ function markTaken(connection: Connection, chapterId: string, throughSeq: number
   ).run(env.now(), chapterId, throughSeq)
 }
 
+/** How far the stream has been read while the chapter says just what stands there; undefined while anything is unsettled. */
+export function findSettledCursor(connection: Connection, chapterId: string): string | undefined {
+  const { serverCursor } = getSyncState(connection, chapterId)
+  return serverCursor === '0' || hasUnsettled(connection, chapterId) ? undefined : serverCursor
+}
+
 /** The cloud has lost a chapter, or all of them. What it held is new to it again, with everything else. */
 export function forgetCloudTexts(connection: Connection, chapterId: string | null): void {
   for (const table of ['chapter_unsettled_updates', 'chapter_cloud_texts'])
     connection.prepare(`DELETE FROM ${table} WHERE chapter_id = ? OR ? IS NULL`).run(chapterId, chapterId)
   connection
     .prepare(
-      `UPDATE chapter_yjs_sync_state SET server_cursor = '0', pull_pending = 0 WHERE chapter_id = ? OR ? IS NULL`,
+      `UPDATE chapter_yjs_sync_state SET
+         server_cursor = '0', pull_pending = 0, last_snapshot_bytes = 0, synced_count_since_snapshot = 0,
+         synced_bytes_since_snapshot = 0
+       WHERE chapter_id = ? OR ? IS NULL`,
     )
     .run(chapterId, chapterId)
 }

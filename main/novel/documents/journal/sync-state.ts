@@ -49,22 +49,30 @@ export function upsertSyncState(
   ).run(chapterId, next.serverCursor, next.checkpointSeq, nextLocalSeq, env.now())
 }
 
-/** Counts what has reached the cloud since its last snapshot of the chapter. */
-export function accumulateSnapshotCounters(
+/** What has come into a chapter's stream in the cloud. */
+export interface StreamGrowth {
+  /** The length of a snapshot, behind which the rest stands; undefined without one. */
+  snapshotBytes?: number
+  count: number
+  bytes: number
+}
+
+/** Counts how long a chapter's stream in the cloud has grown since its last snapshot. */
+export function noteInStream(
   connection: Connection,
   chapterId: string,
-  { bytes, count }: { bytes: number; count: number },
+  { snapshotBytes, count, bytes }: StreamGrowth,
   env: Env = systemEnv,
 ): void {
-  if (bytes === 0 && count === 0) return
   statement(
     connection,
     `UPDATE chapter_yjs_sync_state SET
-       synced_bytes_since_snapshot = synced_bytes_since_snapshot + ?,
-       synced_count_since_snapshot = synced_count_since_snapshot + ?,
-       updated_at = ?
-     WHERE chapter_id = ?`,
-  ).run(bytes, count, env.now(), chapterId)
+       last_snapshot_bytes = coalesce(@snapshotBytes, last_snapshot_bytes),
+       synced_count_since_snapshot = iif(@snapshotBytes IS NULL, synced_count_since_snapshot, 0) + @count,
+       synced_bytes_since_snapshot = iif(@snapshotBytes IS NULL, synced_bytes_since_snapshot, 0) + @bytes,
+       updated_at = @now
+     WHERE chapter_id = @chapterId`,
+  ).run({ chapterId, snapshotBytes: snapshotBytes ?? null, count, bytes, now: env.now() })
 }
 
 interface ChapterSyncTimes {

@@ -46,6 +46,11 @@ export interface CloudTexts {
   takeInCloudPage(chapterId: string, page: CloudPage, mayWrite: () => void): Promise<boolean>
   /** What the cloud is owed of a chapter's text, in the order in which it is to be sent. */
   readOwedToCloud(chapterId: string): Promise<UnsettledUpdate[]>
+  /**
+   * The whole text as one update, which may take the place of all that the cloud has up to the cursor. Undefined while
+   * anything that was written here has not come back from there.
+   */
+  readSnapshot(chapterId: string): Promise<{ bytes: Uint8Array; cursor: string } | undefined>
 }
 
 export interface LiveChapterBody {

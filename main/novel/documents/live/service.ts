@@ -1,4 +1,4 @@
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import {
   type ChapterCommitAck,
   type ChapterProjection,
@@ -15,6 +15,7 @@ import { type CloudPage, takeInCloudPage } from '../cloud/page.ts'
 import {
   beginInCloud,
   EMPTY_UPDATE,
+  findSettledCursor,
   keepSettledText,
   listUnsettled,
   mergeOwedUpdates,
@@ -179,7 +180,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
     const doc = journaledDocument(connection, live)
     beginInCloud(connection, chapterId, doc, this.env)
-    const changes = takeInCloudPage(connection, chapterId, doc, page)
+    const changes = takeInCloudPage(connection, chapterId, doc, page, this.env)
     const now = this.env.now()
     return changes.map(({ bytes, isRescue }) => {
       const mutation: OwnMutation = {
@@ -201,6 +202,18 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
           beginInCloud(connection, chapterId, journaledDocument(connection, live), this.env)
           mergeOwedUpdates(connection, chapterId, this.env)
           return listUnsettled(connection, chapterId)
+        }),
+      ),
+    )
+  }
+
+  readSnapshot(chapterId: string): Promise<{ bytes: Uint8Array; cursor: string } | undefined> {
+    return this.withLease(chapterId, () =>
+      this.runOnQueue(chapterId, (live) =>
+        this.db.read((connection) => {
+          const cursor = findSettledCursor(connection, chapterId)
+          if (cursor === undefined || !isLiveChapter(connection, chapterId)) return undefined
+          return { cursor, bytes: Y.encodeStateAsUpdate(journaledDocument(connection, live)) }
         }),
       ),
     )
