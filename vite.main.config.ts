@@ -16,6 +16,7 @@ export default defineConfig({
         migrate: 'main/runtime/migrations/command.ts',
         'export-worker': 'main/novel/export/export-worker.ts',
         'import-worker': 'main/novel/import/import-worker.ts',
+        'measure-worker': 'main/research/measure/measure-worker.ts',
         'plain-text-worker': 'main/novel/manuscripts/plain-text-worker.ts',
         'source-worker': 'main/novel/manuscripts/source-worker.ts',
       },

@@ -2,9 +2,13 @@ import { buildAhoCorasick, searchAhoCorasick } from '../lint/engine/automaton.ts
 import { isWholeWord, placesInGiven, unifySpelling } from '../text/index.ts'
 import type { AssetNames } from './assets.ts'
 
+interface Named {
+  names: readonly string[]
+}
+
 /** Where a text names something of the story world. */
-export interface Mention {
-  asset: AssetNames
+export interface Mention<Asset extends Named = AssetNames> {
+  asset: Asset
   start: number
   end: number
 }
@@ -13,7 +17,9 @@ export interface Mention {
 const isLongEnough = (name: string): boolean => name.length > (name.codePointAt(0)! > 0xffff ? 2 : 1)
 
 /** Finds names as they are written: Will is somebody, "will" is not. Of names that overlap the longest counts. */
-export function createNameFinder(assets: readonly AssetNames[]): (text: string) => Mention[] {
+export function createNameFinder<Asset extends Named = AssetNames>(
+  assets: readonly Asset[],
+): (text: string) => Mention<Asset>[] {
   const named = assets.flatMap((asset) =>
     asset.names
       .map((name) => ({ asset, name: unifySpelling(name) }))

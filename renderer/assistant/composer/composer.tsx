@@ -15,6 +15,8 @@ import {
 } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
 import { AddMenu } from './add-menu.tsx'
+import { ImportBookDialog } from './books/import-book-dialog.tsx'
+import { takesBookApart, withBook } from './books/message-about-book.ts'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
 import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
@@ -52,7 +54,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
   useFirstFocus(field)
   useFocusRequest(field)
-  const handover = useHandover(sessionId, persistDraft)
+  const handover = useHandover(sessionId, persistDraft, () => takesBookApart(readUnsent(sessionId)))
   const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
   const prefill = useComposerPrefill(sessionId, hasContent, field)
   const compaction = useCompactCommand(sessionId)
@@ -212,6 +214,17 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         onSubmit={submit}
         onStop={() => void stop.run()}
       />
+      {handover.book && (
+        <ImportBookDialog
+          given={handover.book}
+          onClose={handover.closeBook}
+          onImported={(source) => {
+            handover.closeBook()
+            field.current?.change((parts) => withBook(parts, source))
+            field.current?.focus()
+          }}
+        />
+      )}
     </div>
   )
 }

@@ -1,6 +1,7 @@
 import {
   BookOpen,
   BookOpenCheck,
+  BookText,
   FileText,
   LibraryBig,
   type LucideIcon,
@@ -15,6 +16,8 @@ const ICONS: Partial<Record<AiAgentTaskReference['type'], LucideIcon>> = {
   latest_written_chapter: BookOpen,
   asset: Shapes,
   deconstruction: BookOpenCheck,
+  research_source: BookText,
+  research_report: BookOpenCheck,
   project: LibraryBig,
   reference_project: LibraryBig,
   selection: MessageSquareQuote,

@@ -121,8 +121,22 @@ async function readPreview(
         badge: { label: t('ai.assistant.reference.selection') },
         text: reference.text,
       }
+    case 'research_source': {
+      const book = await quillVane.getReferenceSource({ revisionId: reference.revisionId })
+      return book?.id === reference.sourceId && !book.deletionPending
+        ? {
+            title: book.title,
+            badge: { label: t('ai.assistant.composer.refTypeBook') },
+            facts: [
+              book.bookAuthor,
+              t('ai.assistant.reference.chapters', { count: format(book.chapterCount) }),
+              t('common.charCount', { count: format(book.charCount) }),
+            ],
+            text: t(book.hasText ? 'ai.assistant.reference.bookHere' : 'ai.assistant.reference.bookGone'),
+          }
+        : null
+    }
     // Nobody makes these yet.
-    case 'research_source':
     case 'research_report':
     case 'template':
     case 'deconstruction':

@@ -1,8 +1,8 @@
-import { FileText, Upload } from 'lucide-react'
-import { useId, useRef } from 'react'
+import { useId } from 'react'
 import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
-import { Button, Heading, Icon, Text, TextInput } from '../../kit/index.ts'
+import { Button, Heading, Text, TextInput } from '../../kit/index.ts'
 import {
+  FileButton,
   PROJECT_LANGUAGE_OPTIONS,
   Selector,
   StatusMessage,
@@ -102,34 +102,15 @@ const ACCEPTED =
 
 function FileChoice({ novel, isDisabled }: { novel: Import; isDisabled: boolean }) {
   const { t } = useTranslation()
-  const chooser = useRef<HTMLInputElement>(null)
   const { file, manuscript, selectFile } = novel
   return (
     <div>
-      <button
-        type="button"
-        disabled={isDisabled}
-        data-autofocus=""
-        onClick={() => chooser.current?.click()}
-        className="flex h-10 w-full items-center gap-2 rounded-(--radius-element) bg-(--color-neutral) px-3 text-start font-medium enabled:hover:bg-(--color-overlay-hover)"
-      >
-        <Icon icon={file ? FileText : Upload} color="secondary" />
-        <span className="grow truncate">{file?.name ?? t('import.dialog.pickFile')}</span>
-        {file && (
-          <span className="font-normal text-(--color-text-secondary)">{t('import.dialog.changeFile')}</span>
-        )}
-      </button>
-      <input
-        ref={chooser}
-        type="file"
-        hidden
+      <FileButton
+        file={file}
+        label={t('import.dialog.pickFile')}
         accept={ACCEPTED}
-        onChange={({ target }) => {
-          const [picked] = target.files ?? []
-          if (picked) selectFile(picked)
-          // The same file may be chosen again after it was mended.
-          target.value = ''
-        }}
+        isDisabled={isDisabled}
+        onPick={selectFile}
       />
       {manuscript?.encoding && (
         <Text type="supporting" as="p" className="mt-1.5">

@@ -27,7 +27,16 @@ export const dismissRefusedFiles = (sessionId: string) =>
 export async function saveFiles(
   sessionId: string,
   files: readonly File[],
-  { persistDraft, onSaved }: { persistDraft: () => Promise<void>; onSaved: () => Promise<void> },
+  {
+    persistDraft,
+    onSaved,
+    onBooks,
+  }: {
+    persistDraft: () => Promise<void>
+    onSaved: () => Promise<void>
+    /** The conversation takes a book apart, so nothing of these is kept. */
+    onBooks: (files: readonly File[]) => void
+  },
 ): Promise<void> {
   const drafts = files.map((file) => ({ key: crypto.randomUUID(), name: file.name, file }))
   change(sessionId, (earlier) => [...earlier, ...drafts.map(({ key, name }) => ({ key, name }))])
@@ -35,6 +44,10 @@ export async function saveFiles(
     const refusalKey = await saveFile(sessionId, file, persistDraft).catch(
       (): MessageKey => 'ai.assistant.attachments.failed',
     )
+    if (refusalKey === 'book') {
+      for (const draft of drafts) dismissDraftFile(sessionId, draft.key)
+      return onBooks(files)
+    }
     if (refusalKey) {
       change(sessionId, (all) => all.map((one) => (one.key === key ? { ...one, refusalKey } : one)))
       continue
@@ -48,7 +61,7 @@ async function saveFile(
   sessionId: string,
   file: File,
   persistDraft: () => Promise<void>,
-): Promise<MessageKey | undefined> {
+): Promise<MessageKey | 'book' | undefined> {
   // Films and music would travel far to be refused.
   if (/^(?:video|audio)\//.test(file.type)) return REFUSALS.unsupported
   if (file.size > MAX_ATTACHMENT_BYTES) return REFUSALS.too_large
@@ -58,7 +71,7 @@ async function saveFile(
   await persistDraft()
   const saved = await quillVane.attachments.save({ sessionId, name: file.name, bytes: file })
   if (saved.status === 'saved') return undefined
-  return saved.status === 'unreadable' ? REFUSALS[saved.reason] : 'ai.assistant.attachments.failed'
+  return saved.status === 'unreadable' ? REFUSALS[saved.reason] : 'book'
 }
 
 const REFUSALS: Record<AttachmentRefusal, MessageKey> = {

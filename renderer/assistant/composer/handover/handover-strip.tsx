@@ -9,12 +9,13 @@ import type { Handover } from './use-handover.ts'
 /** What the author has handed over since the last message; what came before that is a press away. */
 export function HandoverStrip({ sessionId, handover }: { sessionId: string; handover: Handover }) {
   const { t } = useTranslation()
-  const { files, isUnread, showsOlder, drafts, images, isOverLimit, deleteFile, deleteError, removeImage } =
-    handover
+  const { files, isUnread, showsOlder, drafts, images, deleteFile, deleteError, removeImage } = handover
+  const { isOverLimit, isSeveralBooks } = handover
   const shown = showsOlder ? files : files.filter(({ isNew }) => isNew)
   const refused = drafts.flatMap(({ refusalKey, ...file }) => (refusalKey ? { ...file, refusalKey } : []))
   const reading = drafts.filter(({ refusalKey }) => !refusalKey)
-  if (shown.length + drafts.length + images.length === 0 && !isOverLimit && !isUnread) return null
+  const hasFiles = shown.length + drafts.length + images.length > 0
+  if (!hasFiles && !isOverLimit && !isSeveralBooks && !isUnread) return null
   return (
     <div className="mb-2 flex flex-col gap-2">
       {shown.length + reading.length > 0 && (
@@ -63,6 +64,7 @@ export function HandoverStrip({ sessionId, handover }: { sessionId: string; hand
           {t('ai.assistant.images.limit', { count: MAX_COMPOSER_IMAGES })}
         </StatusMessage>
       )}
+      {isSeveralBooks && <StatusMessage tone="error">{t('ai.assistant.books.several')}</StatusMessage>}
       {refused.map(({ key, name, refusalKey }) => (
         <StatusMessage
           key={key}

@@ -11,13 +11,20 @@ import {
 } from './draft-images.ts'
 
 /** What goes along with the next message of a conversation: pictures with the message itself, files beside it. */
-export function useHandover(sessionId: string, persistDraft: () => Promise<void>) {
+export function useHandover(
+  sessionId: string,
+  persistDraft: () => Promise<void>,
+  /** Whether the message is about to take a book apart: then a file is that book. */
+  takesBook: () => boolean = () => false,
+) {
   useState(() => draftImagesOf(sessionId))
   const images = useDraftImages((all) => all[sessionId]) ?? []
   const drafts = useDraftFiles((all) => all[sessionId]) ?? []
   const [isOverLimit, setOverLimit] = useState(false)
   const [showsOlder, setShowsOlder] = useState(false)
   const [isDraggedOver, setDraggedOver] = useState(false)
+  const [book, setBook] = useState<File>()
+  const [isSeveralBooks, setSeveralBooks] = useState(false)
   const {
     value: files = [],
     error: readError,
@@ -30,15 +37,22 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
   }, 'common.actionFailed')
   const dismissRefusals = () => {
     setOverLimit(false)
+    setSeveralBooks(false)
     deletion.clearError()
     dismissRefusedFiles(sessionId)
+  }
+  const takeBooks = (files: readonly File[]) => {
+    setSeveralBooks(files.length > 1)
+    if (files.length === 1) setBook(files[0])
   }
   const add = (chosen: readonly File[]) => {
     dismissRefusals()
     const pictures = chosen.filter(isPicture)
     if (pictures.length > 0) setOverLimit(!addDraftImages(sessionId, pictures))
     const others = chosen.filter((file) => !isPicture(file))
-    if (others.length > 0) void saveFiles(sessionId, others, { persistDraft, onSaved: refresh })
+    if (others.length === 0) return
+    if (takesBook()) takeBooks(others)
+    else void saveFiles(sessionId, others, { persistDraft, onSaved: refresh, onBooks: takeBooks })
   }
   const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
   return {
@@ -52,6 +66,10 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
     setShowsOlder,
     drafts,
     isOverLimit,
+    /** The one that the author is bringing in. */
+    book,
+    closeBook: () => setBook(undefined),
+    isSeveralBooks,
     isDraggedOver,
     add,
     /** Why the message has to wait for them. */

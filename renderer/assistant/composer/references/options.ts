@@ -1,6 +1,7 @@
 import { type LucideIcon, WandSparkles } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
 import { type ChapterSummary, type ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { ResearchCatalogItem } from '../../../../shared/research/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import type { BadgeVariant } from '../../../kit/index.ts'
 import {
@@ -41,6 +42,9 @@ interface ReferenceLists {
   projects: readonly ProjectRecord[]
   chapters: readonly ChapterSummary[]
   assets: readonly AssetSummary[]
+  /** What was brought to be taken apart, and what came of it. */
+  books: readonly ResearchCatalogItem[]
+  reports: readonly ResearchCatalogItem[]
 }
 
 const LIMIT = 5
@@ -56,8 +60,30 @@ export function buildReferenceOptionGroups(
 ): ReferenceOptionGroup[] {
   const [first, ...others] =
     scope.scopeType === 'project' ? novelGroups(scope.projectId, lists, t) : groupsOutsideNovels(lists, t)
-  return [first!, skillGroup(skills, t), ...others]
+  return [first!, skillGroup(skills, t), ...others, ...researchGroups(lists, t)]
 }
+
+const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): ReferenceOptionGroup[] => [
+  {
+    key: 'books',
+    label: t('ai.assistant.composer.refGroupBooks'),
+    limit: LIMIT,
+    options: books.map(({ key, reference, description }) =>
+      option(reference, key, {
+        typeLabel: t('ai.assistant.composer.refTypeBook'),
+        description: t('ai.assistant.reference.chapters', { count: description }),
+      }),
+    ),
+  },
+  {
+    key: 'reports',
+    label: t('ai.assistant.composer.refGroupReports'),
+    limit: LIMIT,
+    options: reports.map(({ key, reference, description }) =>
+      option(reference, key, { typeLabel: t('ai.assistant.composer.refTypeReport'), description }),
+    ),
+  },
+]
 
 const skillGroup = (skills: readonly InvocableCommand[], t: Translate): ReferenceOptionGroup => ({
   key: 'skills',

@@ -5,6 +5,8 @@ import type { InvocableCommand } from '../../message/index.ts'
 import { buildReferenceOptionGroups, filterReferenceGroups, type ReferenceOptionGroup } from './options.ts'
 
 const NONE: readonly never[] = []
+/** The newest ones. */
+const MOST_RESEARCH = 100
 
 interface ReferenceOptions {
   /** Those that fit the words after an "@". */
@@ -35,9 +37,19 @@ export function useReferenceOptions(
   const assets = useRead(`references assets ${projectId}`, () => quillVane.listAssets({ projectId }), {
     isEnabled: isUsed,
   })
+  const books = useRead(
+    'references books',
+    () => quillVane.listResearchCatalog({ kind: 'source', limit: MOST_RESEARCH }),
+    { isEnabled: isUsed },
+  )
+  const reports = useRead(
+    'references reports',
+    () => quillVane.listResearchCatalog({ kind: 'report', limit: MOST_RESEARCH }),
+    { isEnabled: isUsed },
+  )
   const isOpen = query !== undefined
   const refreshAll = useEffectEvent(() => {
-    for (const { refresh } of [projects, chapters, assets]) void refresh()
+    for (const { refresh } of [projects, chapters, assets, books, reports]) void refresh()
   })
   useEffect(() => {
     if (isOpen) refreshAll()
@@ -50,18 +62,26 @@ export function useReferenceOptions(
     () => quillVane.listAssets({ projectId, query: words }),
     { isEnabled: words !== '' },
   )
-  const [novels, ownChapters, ownAssets] = [
+  const [novels, ownChapters, ownAssets, allBooks, allReports] = [
     projects.value ?? NONE,
     chapters.value ?? NONE,
     assets.value ?? NONE,
+    books.value?.items ?? NONE,
+    reports.value?.items ?? NONE,
   ]
   // A long novel has thousands of them, and few messages need one: they are made for the first that does.
   const getGroups = useMemo(() => {
     let groups: ReferenceOptionGroup[] | undefined
     const where: AssistantScope = projectId ? { scopeType: 'project', projectId } : { scopeType: 'global' }
-    const lists = { projects: novels, chapters: ownChapters, assets: ownAssets }
+    const lists = {
+      projects: novels,
+      chapters: ownChapters,
+      assets: ownAssets,
+      books: allBooks,
+      reports: allReports,
+    }
     return () => (groups ??= buildReferenceOptionGroups(where, lists, skills, t))
-  }, [projectId, novels, ownChapters, ownAssets, skills, t])
+  }, [projectId, novels, ownChapters, ownAssets, allBooks, allReports, skills, t])
   return useMemo(() => {
     const fitting = new Set(found?.map(({ id }) => `asset:${id}`))
     return {

@@ -1,4 +1,5 @@
 import { assistantSettings } from './assistant-settings.ts'
+import { books } from './books.ts'
 import { cards } from './cards.ts'
 import { composer } from './composer.ts'
 import { conversationLength } from './conversation-length.ts'
@@ -20,6 +21,7 @@ import { world } from './world.ts'
 export default {
   ...runErrors,
   ...composer,
+  ...books,
   ...transcript,
   ...pane,
   ...tools,

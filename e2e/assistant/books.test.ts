@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { archiveOf } from '../../main/novel/manuscripts/archive-of.ts'
+import { Conversation, messageField, openAssistant } from '../conversation.ts'
+
+/** An EPUB with a page for each of these chapters. */
+function bookOf(chapters: readonly { title: string; text: string }[]): Buffer {
+  const pages = chapters.map(({ title, text }, at) => ({
+    name: `p${at}.xhtml`,
+    content: `<html><body><h1>${title}</h1><p>${text}</p></body></html>`,
+  }))
+  const items = pages.map(
+    ({ name }) => `<item id="${name}" href="${name}" media-type="application/xhtml+xml"/>`,
+  )
+  const spine = pages.map(({ name }) => `<itemref idref="${name}"/>`)
+  return archiveOf([
+    { name: 'mimetype', content: 'application/epub+zip', method: 0 },
+    { name: 'META-INF/container.xml', content: '<container><rootfile full-path="b.opf"/></container>' },
+    {
+      name: 'b.opf',
+      content: `<package><manifest>${items.join('')}</manifest><spine>${spine.join('')}</spine></package>`,
+    },
+    ...pages,
+  ])
+}
+
+const conversation = new Conversation()
+beforeAll(() => conversation.begin())
+afterAll(() => conversation.end())
+
+const BOOK = bookOf(
+  Array.from({ length: 200 }, (_, at) => ({
+    title: `Tide ${at + 1}`,
+    text: `On day ${at + 1} the ferry left the northern pier without its lamp.`,
+  })),
+)
+
+async function bring(): Promise<void> {
+  const { page } = conversation
+  const files = page.locator('[data-assistant-composer-area] input[type=file]')
+  await files.setInputFiles({ name: 'The Ferry.epub', mimeType: 'application/epub+zip', buffer: BOOK })
+  await page.getByText('Tide 2', { exact: true }).waitFor()
+}
+
+test('a book is brought beside "/deconstruct", and found again by "@"', async () => {
+  const { page } = conversation
+  await openAssistant(page)
+  await messageField(page).fill('/deconstruct ')
+  await bring()
+  if (process.env.SHOTS) {
+    await page.screenshot({ path: `${process.env.SHOTS}/import-light.png` })
+    await page.emulateMedia({ colorScheme: 'dark' })
+    await page.screenshot({ path: `${process.env.SHOTS}/import-dark.png` })
+  }
+  await page.getByLabel('Author').fill('Ann Lee')
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await messageField(page).getByRole('button', { name: 'The Ferry' }).waitFor()
+  await messageField(page).pressSequentially(' @ann')
+  await page.getByRole('option', { name: /The Ferry/ }).waitFor()
+  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/picker.png` })
+  await page.keyboard.press('Escape')
+  await messageField(page).getByRole('button', { name: 'The Ferry' }).hover()
+  await page.getByText('The text is here, and the assistant can read on.').waitFor()
+  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/preview.png` })
+  expect(await conversation.program.ask((api) => api.listReferenceSources())).toMatchObject({
+    items: [{ title: 'The Ferry', bookAuthor: 'Ann Lee', chapterCount: 200, hasText: true }],
+  })
+})

@@ -1,0 +1,4 @@
+// What the program itself counts in a book that was read, and whether a report quotes it word by word.
+export { type ReadSpan, type ReadUnit, readReportSourceMaterial } from './material.ts'
+export { measureReport } from './measure-in-thread.ts'
+export type { MeasuredReport } from './measure-worker.ts'

@@ -1,0 +1,24 @@
+import type { ReferenceSourceSummary } from '../../../../shared/research/index.ts'
+import {
+  type ComposerPart,
+  joinParts,
+  leadingCommandRange,
+  serializeComposerParts,
+} from '../../message/index.ts'
+
+/** Whether a file that joins this message is a book to be read, and no attachment. */
+export const takesBookApart = (parts: readonly ComposerPart[]): boolean =>
+  leadingCommandRange(serializeComposerParts(parts), [{ name: 'deconstruct' }]) !== undefined
+
+/** One message is about one book: the new one takes the place of another. */
+export const withBook = (
+  parts: readonly ComposerPart[],
+  { id: sourceId, revisionId, title: label }: ReferenceSourceSummary,
+): ComposerPart[] =>
+  joinParts(
+    parts.filter((part) => part.kind === 'text' || part.ref.type !== 'research_source'),
+    [
+      { kind: 'text', text: ' ' },
+      { kind: 'tag', ref: { type: 'research_source', sourceId, revisionId, label } },
+    ],
+  )
