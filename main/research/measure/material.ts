@@ -27,7 +27,8 @@ export function readReportSourceMaterial(
 ): ReadUnit[] {
   const source = readTaskSource(connection, taskId)
   if (!source) throw new Error('The research catalog is unavailable.')
-  const byChapter = Map.groupBy(spans, ({ chapterId }) => chapterId)
+  const byChapter = new Map<string, ReadSpan[]>()
+  for (const span of spans) byChapter.set(span.chapterId, [...(byChapter.get(span.chapterId) ?? []), span])
   return source.chapters.flatMap(({ id, ordinal, title, charCount }) => {
     const ranges = joinSpans(byChapter.get(id) ?? [])
     if (ranges.length === 0) return []
@@ -45,7 +46,9 @@ export function readReportSourceMaterial(
 
 function joinSpans(spans: readonly ReadSpan[]): { start: number; end: number }[] {
   const ranges: { start: number; end: number }[] = []
-  for (const { start, end } of spans.toSorted((one, other) => one.start - other.start || one.end - other.end)) {
+  for (const { start, end } of spans.toSorted(
+    (one, other) => one.start - other.start || one.end - other.end,
+  )) {
     const last = ranges.at(-1)
     if (last && start <= last.end) last.end = Math.max(last.end, end)
     else ranges.push({ start, end })

@@ -83,8 +83,14 @@ export function reconcileReportStructure(
   const { cast = [], terms = [], promises = [], rhythm, ...others } = analysis
   return {
     ...others,
-    ...some('cast', cast.filter(({ name }) => isMeasured('cast', name))),
-    ...some('terms', terms.filter(({ term }) => isMeasured('term', term))),
+    ...some(
+      'cast',
+      cast.filter(({ name }) => isMeasured('cast', name)),
+    ),
+    ...some(
+      'terms',
+      terms.filter(({ term }) => isMeasured('term', term)),
+    ),
     ...some(
       'promises',
       promises.filter(({ setup, payoff }) => read.has(setup) && (payoff === undefined || read.has(payoff))),

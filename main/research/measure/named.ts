@@ -13,13 +13,24 @@ const MOST_TIES = 160
  * Counts the people and terms of a report paragraph by paragraph. A heroine called Grace has nothing of "grace": names count as
  * they are written. A term may also begin a sentence.
  */
-export function createNameCounter({ cast = [], terms = [] }: Pick<ResearchAnalysis, 'cast' | 'terms'>, units: number) {
+export function createNameCounter(
+  { cast = [], terms = [] }: Pick<ResearchAnalysis, 'cast' | 'terms'>,
+  units: number,
+) {
   const taken = new Set<string>()
   const own = (names: readonly string[]) =>
     names.filter((name) => !taken.has(name) && Boolean(taken.add(name)))
   const entities = [
-    ...cast.map(({ name, aliases = [] }) => ({ name, kind: 'cast' as const, names: own([name, ...aliases]) })),
-    ...terms.map(({ term }) => ({ name: term, kind: 'term' as const, names: own([term, capitalised(term)]) })),
+    ...cast.map(({ name, aliases = [] }) => ({
+      name,
+      kind: 'cast' as const,
+      names: own([name, ...aliases]),
+    })),
+    ...terms.map(({ term }) => ({
+      name: term,
+      kind: 'term' as const,
+      names: own([term, capitalised(term)]),
+    })),
   ].map((entity): Entity & { names: string[] } => ({ ...entity, mentions: Array<number>(units).fill(0) }))
   const find = createNameFinder(entities)
   const ties = new Map<string, Tie>()
@@ -28,7 +39,9 @@ export function createNameCounter({ cast = [], terms = [] }: Pick<ResearchAnalys
       let before = 0
       for (const paragraph of paragraphs) {
         const present = new Set<string>()
-        for (const { asset: entity, start } of find(paragraph).sort((one, other) => one.start - other.start)) {
+        for (const { asset: entity, start } of find(paragraph).sort(
+          (one, other) => one.start - other.start,
+        )) {
           entity.mentions[unit]! += 1
           entity.first ??= {
             unit,
@@ -55,9 +68,7 @@ export function createNameCounter({ cast = [], terms = [] }: Pick<ResearchAnalys
           .map(({ names: _names, ...entity }) => entity),
       }),
       ...(ties.size > 0 && {
-        ties: [...ties.values()]
-          .sort((one, other) => other.paragraphs - one.paragraphs)
-          .slice(0, MOST_TIES),
+        ties: [...ties.values()].sort((one, other) => other.paragraphs - one.paragraphs).slice(0, MOST_TIES),
       }),
     }),
   }

@@ -1,7 +1,4 @@
-import {
-  MAX_MEASURED_PARAGRAPHS,
-  type ReportParagraphForm,
-} from '../../../shared/research/index.ts'
+import { MAX_MEASURED_PARAGRAPHS, type ReportParagraphForm } from '../../../shared/research/index.ts'
 
 const HAS_PROSE = /[\p{L}\p{N}]/u
 
