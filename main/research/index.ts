@@ -1,7 +1,12 @@
 // Books taken apart: authors bring them, the assistant reads them, and a report on how they work is what stays.
 import { onRunEnd } from '../assistant/index.ts'
-import { logErrorMetadata, type Subsystem } from '../runtime/index.ts'
-import { clearReferenceStages, registerBookHandlers, releaseRunImportMaterials } from './books/index.ts'
+import type { Subsystem } from '../runtime/index.ts'
+import { registerBookHandlers, releaseRunImportMaterials } from './books/index.ts'
+import {
+  initializeCreativeReferences,
+  recoverDeconstructionTasks,
+  registerDeletionHandlers,
+} from './deletion/index.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 
 export { listReportNotes } from './reports/notes.ts'
@@ -15,14 +20,11 @@ export {
 onRunEnd(({ runId }) => releaseRunImportMaterials(runId))
 
 export const researchSubsystem: Subsystem = {
-  registerCreativeReferenceHandlers: registerBookHandlers,
-  registerDeconstructionHandlers: registerReportHandlers,
-  async initializeCreativeReferences(database) {
-    try {
-      await database.writeTransaction((db) => clearReferenceStages(db))
-    } catch (error) {
-      // Every novel waits for this step, and none of them needs it.
-      logErrorMetadata('[research] What the last start left of books could not be cleared', error)
-    }
+  registerCreativeReferenceHandlers(getDatabase) {
+    registerBookHandlers(getDatabase)
+    registerDeletionHandlers(getDatabase)
   },
+  registerDeconstructionHandlers: registerReportHandlers,
+  initializeCreativeReferences,
+  recoverDeconstructionTasks,
 }

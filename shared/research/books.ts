@@ -74,6 +74,20 @@ export interface ResearchCatalogItem {
   reference: AiAgentTaskReference
 }
 
+/** What is there of a book, before its author deletes it. */
+export interface ReferenceDeletionImpact {
+  sourceId: string
+  revisions: { id: string; title: string; bookAuthor: string }[]
+  tasks: { id: string; status: string }[]
+  /** These may stay. */
+  reports: { id: string; title: string }[]
+  /** Made from those reports; they stay in any case, as the novels do that were made with them. */
+  templates: { id: string; title: string }[]
+  projects: { id: string; title: string }[]
+  /** It was deleted before, and not all of it is gone. */
+  pending: boolean
+}
+
 interface Paged {
   /** The last one of the page before. */
   cursor?: string
@@ -93,6 +107,11 @@ export interface BookRequests {
   }
   referenceSourceCancelStage: { input: { requestId: string }; result: void }
   referenceSourceDiscardStage: { input: { stagingId: string }; result: void }
+  referenceSourceDeleteImpact: { input: { sourceId: string }; result: ReferenceDeletionImpact | null }
+  referenceSourceDelete: { input: { sourceId: string; deleteReports: boolean }; result: void }
+  /** Of a task: everything but its report. */
+  deconstructionClearMaterials: { input: { id: string }; result: void }
+  deconstructionDeleteReport: { input: { id: string }; result: void }
   referenceSourceCommit: { input: ReferenceCommit; result: ReferenceSourceSummary }
   researchCatalogList: {
     input: Paged & { kind: 'source' | 'report'; query?: string }

@@ -2,6 +2,7 @@
 export { registerBookHandlers } from './handlers.ts'
 export {
   claimRunImportMaterial,
+  dropRevisionTexts,
   hasRunImportMaterial,
   readRunImportChapter,
   releaseRunImportMaterials,

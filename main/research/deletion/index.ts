@@ -1,0 +1,2 @@
+export { registerDeletionHandlers } from './handlers.ts'
+export { initializeCreativeReferences, recoverDeconstructionTasks } from './recovery.ts'
