@@ -21,7 +21,7 @@ export function FileButton({ file, label, accept, isDisabled, onPick }: FileButt
       <button
         type="button"
         disabled={isDisabled}
-        data-autofocus=""
+        data-autofocus={file ? undefined : ''}
         onClick={() => chooser.current?.click()}
         className="flex h-10 w-full items-center gap-2 rounded-(--radius-element) bg-(--color-neutral) px-3 text-start font-medium enabled:hover:bg-(--color-overlay-hover)"
       >

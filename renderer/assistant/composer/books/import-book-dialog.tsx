@@ -79,6 +79,7 @@ export function ImportBookDialog({ given, onClose, onImported }: ImportBookDialo
             <TextInput
               {...field}
               label={t('ai.assistant.books.author')}
+              data-autofocus=""
               maxLength={BOOK_AUTHOR_MAX_CHARS}
               value={book.bookAuthor}
               onChange={book.setBookAuthor}

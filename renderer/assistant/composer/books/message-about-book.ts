@@ -11,14 +11,15 @@ export const takesBookApart = (parts: readonly ComposerPart[]): boolean =>
   leadingCommandRange(serializeComposerParts(parts), [{ name: 'deconstruct' }]) !== undefined
 
 /** One message is about one book: the new one takes the place of another. */
-export const withBook = (
+export function withBook(
   parts: readonly ComposerPart[],
   { id: sourceId, revisionId, title: label }: ReferenceSourceSummary,
-): ComposerPart[] =>
-  joinParts(
-    parts.filter((part) => part.kind === 'text' || part.ref.type !== 'research_source'),
-    [
-      { kind: 'text', text: ' ' },
-      { kind: 'tag', ref: { type: 'research_source', sourceId, revisionId, label } },
-    ],
-  )
+): ComposerPart[] {
+  const others = parts.filter((part) => part.kind === 'text' || part.ref.type !== 'research_source')
+  const gap = /\S$/.test(serializeComposerParts(others)) ? ' ' : ''
+  const ref = { type: 'research_source', sourceId, revisionId, label } as const
+  return joinParts(others, [
+    { kind: 'text', text: gap },
+    { kind: 'tag', ref },
+  ])
+}

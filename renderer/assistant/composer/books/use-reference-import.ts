@@ -66,7 +66,7 @@ export function useReferenceImport(given: File, onImported: (source: ReferenceSo
   }, 'common.actionFailed')
   return {
     file,
-    changeFile(picked: File) {
+    changeFile: (picked: File) => {
       setFile(picked)
       setTitle(nameOf(picked))
       commit.clearError()
