@@ -18,6 +18,7 @@ export default defineConfig({
         'import-worker': 'main/novel/import/import-worker.ts',
         'measure-worker': 'main/research/measure/measure-worker.ts',
         'plain-text-worker': 'main/novel/manuscripts/plain-text-worker.ts',
+        'page-worker': 'main/web/pages/page-worker.ts',
         'source-worker': 'main/novel/manuscripts/source-worker.ts',
       },
       // Modules find what lies beside them, such as the prepared database, whichever file they end up in.

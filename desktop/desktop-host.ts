@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { chooseFiles, chooseSavePath, showMessage } from './dialogs/index.ts'
+import { HiddenBrowser } from './hidden/index.ts'
 import type { DesktopHost, Secrets } from './host.ts'
 import type { DesktopSettings } from './settings.ts'
 import {
@@ -24,6 +25,7 @@ export interface ChromiumDesktopHost extends DesktopHost {
 export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHost {
   const { name, icon, secretsFolder, headless = false, language = String, command = startedBy() } = settings
   const shell = new ChromiumShell(settings)
+  const hidden = new HiddenBrowser(settings, shell.locale)
   const systemEnd = new SystemEnd()
   let secrets: Secrets | undefined
   return {
@@ -40,11 +42,17 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
     },
     power: watchPower(),
 
-    openWindow: (wanted) => shell.openWindow(wanted),
+    openWindow(wanted) {
+      hidden.clearOnce()
+      return shell.openWindow(wanted)
+    },
     showMessage: (message, over) => shell.standing(over, (window) => showMessage(window, message)),
     chooseFiles: (wish, over) => shell.standing(over, (window) => chooseFiles(window, wish)),
     chooseSavePath: (wish, over) =>
       shell.standing(over, (window) => chooseSavePath(window, wish, language(shell.locale))),
+    openHiddenPage: (wanted) => hidden.open(wanted),
+    closeHiddenPages: () => hidden.close(),
+    userAgent: () => shell.userAgent(),
     openOutside,
     registerLinkScheme: async (scheme) => {
       if (!headless) await registerLinkScheme(scheme, { name, icon, command })
@@ -54,7 +62,9 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
     onSystemEnd: (listener) => systemEnd.add(listener),
 
     relaunch: (args = process.argv.slice(2)) => relaunch(command, args),
-    close: () => shell.close(),
+    async close() {
+      await Promise.all([shell.close(), hidden.close()])
+    },
   }
 }
 

@@ -20,6 +20,12 @@ export interface DesktopHost {
   chooseFiles(wish: FileChoice, over?: HostWindow): Promise<string[]>
   /** Answers a path to write to, before any content exists; an existing file stays untouched. */
   chooseSavePath(wish: SaveChoice, over?: HostWindow): Promise<string | undefined>
+  /** Opens a page of the open web that nobody sees. There is one at a time: while it is open, a second is refused. */
+  openHiddenPage(wanted: HiddenPageRequest): Promise<HiddenPage>
+  /** Ends what stands behind hidden pages, an open one included. The next one starts it anew. */
+  closeHiddenPages(): Promise<void>
+  /** How the author's browser calls itself to servers. Rejects while no window is open. */
+  userAgent(): Promise<string>
   /** Hands an address or a folder to the system. Rejects when the system cannot open it. */
   openOutside(target: string): Promise<void>
   /** Makes `scheme:` links start this program; a later start then carries the link as an argument. */
@@ -79,6 +85,36 @@ export interface HostWindow {
   zoom(factor: number): Promise<void>
   readonly zoomFactor: number
   /** Closes without asking. */
+  close(): Promise<void>
+}
+
+export interface HiddenPageRequest {
+  /** Host and port of the one way out for everything that the page asks for. */
+  proxy: string
+  /** Asked before each request of the page and of its frames; it may wait. */
+  mayLoad(request: HiddenPageLoad): Promise<boolean>
+}
+
+export interface HiddenPageLoad {
+  url: string
+  /** What it is for, such as 'document', 'script' or 'image'. */
+  type: string
+  /** The page itself, not a part of it and no frame. */
+  isPage: boolean
+  /** Of documents alone: resolves when the server has answered, or when nobody waits for it any longer. */
+  answered: Promise<void>
+}
+
+/** It has cookies and storage of its own, which go with it. Every call rejects once it has crashed or was closed. */
+export interface HiddenPage {
+  /** Resolves once something of the new page is there; rejects when nothing comes. */
+  visit(url: string): Promise<void>
+  /** What the server said with the page that is there now. */
+  readonly status: number | undefined
+  /** Nothing is under way to the page. */
+  readonly isQuiet: boolean
+  /** Runs out of reach of the page's own scripts. Undefined also when the page was just replaced. */
+  evaluate(expression: string): Promise<unknown>
   close(): Promise<void>
 }
 

@@ -2,6 +2,8 @@ import { randomBytes } from 'node:crypto'
 import type {
   DesktopHost,
   FileChoice,
+  HiddenPage,
+  HiddenPageRequest,
   HostWindow,
   MessageBox,
   RequestListener,
@@ -27,6 +29,8 @@ export interface MemoryHost extends DesktopHost {
   readonly windows: readonly MemoryWindow[]
   readonly author: Author
   openWindow(wanted: WindowRequest): Promise<MemoryWindow>
+  /** What a hidden page is. There is no web until a test brings one. */
+  hiddenPage: (wanted: HiddenPageRequest) => HiddenPage
   /** What the program showed and opened so far, oldest first. */
   readonly messages: readonly MessageBox[]
   readonly openedOutside: readonly string[]
@@ -63,7 +67,7 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
     windows = []
     for (const window of open) window.vanish()
   }
-  return {
+  const host: MemoryHost = {
     locale,
     author,
     messages,
@@ -99,6 +103,12 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
     },
     chooseFiles: async (wish) => author.files(wish),
     chooseSavePath: async (wish) => author.savePath(wish),
+    hiddenPage() {
+      throw new Error('There is no web')
+    },
+    openHiddenPage: async (wanted) => host.hiddenPage(wanted),
+    closeHiddenPages: async () => {},
+    userAgent: async () => 'Mozilla/5.0',
     openOutside: async (target) => void openedOutside.push(target),
     registerLinkScheme: async (scheme) => void linkSchemes.push(scheme),
     onAllWindowsClosed: (listener) => allWindowsClosed.add(listener),
@@ -114,6 +124,7 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
       resumed.call()
     },
   }
+  return host
 }
 
 /**

@@ -11,6 +11,7 @@ import { storySubsystem } from './story/index.ts'
 import { syncSubsystem } from './sync/index.ts'
 import { templatesSubsystem } from './templates/index.ts'
 import { toolsSubsystem } from './tools/index.ts'
+import { webSubsystem } from './web/index.ts'
 
 /** The subjects that the program is made of. A new one adds its folder and a line here. */
 export const subsystems: readonly Subsystem[] = [
@@ -24,6 +25,7 @@ export const subsystems: readonly Subsystem[] = [
   toolsSubsystem,
   rewritingSubsystem,
   researchSubsystem,
+  webSubsystem,
   reviewSubsystem,
   syncSubsystem,
 ]

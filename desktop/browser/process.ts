@@ -17,6 +17,8 @@ interface BrowserSettings {
   devtoolsPort: number | undefined
   /** The address on which the first window starts. */
   firstPage: string
+  /** Pages that name a proxy of their own reach the network through it; the browser itself never does. */
+  mayUseProxies?: boolean
 }
 
 /** A browser process of the program's own, driven over a pipe that no other program can reach. */
@@ -32,7 +34,8 @@ export interface RunningBrowser {
 
 // Pages get everything from the main process. Without these two the browser talks to its maker from the
 // first second, whatever the other switches say.
-const NO_NETWORK = ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND']
+const NO_NETWORK = '--host-resolver-rules=MAP * ~NOTFOUND'
+const LOCAL_PROXIES_ONLY = `${NO_NETWORK}, EXCLUDE 127.0.0.1`
 const QUIET = [
   // Without it a bar over the page warns of the switches that this program needs.
   '--test-type',
@@ -44,7 +47,8 @@ const QUIET = [
   '--disable-quic',
   '--disable-extensions',
   '--hide-crash-restore-bubble',
-  '--disable-features=Translate',
+  // Of two such switches the browser takes the last. Upgrades would cost each http address a second attempt.
+  '--disable-features=Translate,HttpsUpgrades',
   // Two fingers would enlarge the page past the program's own zoom, and no key would take it back.
   '--disable-pinch',
   '--disable-background-timer-throttling',
@@ -115,7 +119,7 @@ function lacksDisplay({ headless }: BrowserSettings): boolean {
 }
 
 function launch(settings: BrowserSettings) {
-  const { name, profile, locale, headless, devtoolsPort, firstPage } = settings
+  const { name, profile, locale, headless, devtoolsPort, firstPage, mayUseProxies = false } = settings
   const program = findBrowser()
   writePreferences(profile, locale)
   const common = [
@@ -123,7 +127,8 @@ function launch(settings: BrowserSettings) {
     `--class=${name}`,
     `--lang=${locale}`,
     ...QUIET,
-    ...NO_NETWORK,
+    '--no-proxy-server',
+    mayUseProxies ? LOCAL_PROXIES_ONLY : NO_NETWORK,
     ...SWITCHES_OF_ROOT,
   ]
   const driven = ['--remote-debugging-pipe=cbor']

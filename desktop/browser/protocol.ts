@@ -1,10 +1,15 @@
 /** The commands and events of the DevTools protocol that the host uses, and no others. */
 export interface Commands {
   'Browser.close': Command
+  'Browser.getVersion': Command<object, { userAgent: string }>
   'Browser.getWindowForTarget': Command<{ targetId: string }, { windowId: number; bounds: Bounds }>
   'Browser.setWindowBounds': Command<{ windowId: number; bounds: Bounds }>
   'Browser.grantPermissions': Command<{ origin: string; permissions: string[] }>
-  'Browser.setDownloadBehavior': Command<{ behavior: 'deny' | 'allow' | 'default'; downloadPath?: string }>
+  'Browser.setDownloadBehavior': Command<{
+    behavior: 'deny' | 'allow' | 'default'
+    downloadPath?: string
+    browserContextId?: string
+  }>
   'DOM.getFileInfo': Command<{ objectId: string }, { path: string }>
   'Emulation.setDeviceMetricsOverride': Command<{
     width: number
@@ -13,7 +18,9 @@ export interface Commands {
     scale: number
     deviceScaleFactor: number
   }>
-  'Fetch.enable': Command<{ patterns: { urlPattern: string; resourceType?: string }[] }>
+  'Fetch.enable': Command<{
+    patterns: { urlPattern: string; resourceType?: string; requestStage?: 'Request' | 'Response' }[]
+  }>
   'Fetch.continueRequest': Command<{ requestId: string }>
   'Fetch.failRequest': Command<{ requestId: string; errorReason: 'Aborted' | 'BlockedByClient' }>
   'Fetch.fulfillRequest': Command<{
@@ -24,8 +31,10 @@ export interface Commands {
   }>
   'Inspector.enable': Command
   'Network.clearBrowserCache': Command
+  'Network.enable': Command
   'Page.close': Command
   'Page.enable': Command
+  'Page.createIsolatedWorld': Command<{ frameId: string; worldName: string }, { executionContextId: number }>
   'Page.addScriptToEvaluateOnNewDocument': Command<{ source: string; worldName?: string }>
   'Page.handleJavaScriptDialog': Command<{ accept: boolean }>
   'Page.navigate': Command<{ url: string }, { errorText?: string }>
@@ -46,8 +55,17 @@ export interface Commands {
     { result: { name: string; value?: RemoteObject }[] }
   >
   'Target.activateTarget': Command<{ targetId: string }>
+  'Target.attachToTarget': Command<{ targetId: string; flatten: boolean }, { sessionId: string }>
   'Target.closeTarget': Command<{ targetId: string }>
-  'Target.createTarget': Command<{ url: string; newWindow: boolean }, { targetId: string }>
+  'Target.createBrowserContext': Command<
+    { proxyServer: string; proxyBypassList: string },
+    { browserContextId: string }
+  >
+  'Target.createTarget': Command<
+    { url: string; newWindow?: boolean; browserContextId?: string },
+    { targetId: string }
+  >
+  'Target.disposeBrowserContext': Command<{ browserContextId: string }>
   'Target.setAutoAttach': Command<{
     autoAttach: boolean
     waitForDebuggerOnStart: boolean
@@ -59,8 +77,11 @@ export interface Commands {
 export interface Events {
   'Fetch.requestPaused': PausedRequest
   'Inspector.targetCrashed': object
+  'Network.requestWillBeSent': { requestId: string; loaderId: string; type?: string }
+  'Network.loadingFinished': { requestId: string }
+  'Network.loadingFailed': { requestId: string }
   'Page.domContentEventFired': object
-  'Page.frameNavigated': { frame: { id: string; url: string; urlFragment?: string } }
+  'Page.frameNavigated': { frame: { id: string; url: string; urlFragment?: string; loaderId: string } }
   'Page.frameRequestedNavigation': { frameId: string; url: string }
   'Page.frameStartedNavigating': { frameId: string; url: string }
   'Page.frameStoppedLoading': { frameId: string }
@@ -100,6 +121,11 @@ export interface PausedRequest {
   requestId: string
   frameId: string
   resourceType: string
+  /** The same for a request, for its answer, and for the requests to which it is redirected. */
+  networkId?: string
+  /** Either stands there when it is an answer that is paused. */
+  responseStatusCode?: number
+  responseErrorReason?: string
   request: {
     url: string
     method: string
@@ -114,6 +140,7 @@ interface EvaluateParams {
   returnByValue?: boolean
   userGesture?: boolean
   uniqueContextId?: string
+  contextId?: number
 }
 
 interface Evaluated {

@@ -47,6 +47,12 @@ export class ChromiumShell {
     return this.#devtools && `http://${this.#devtools}`
   }
 
+  async userAgent(): Promise<string> {
+    if (!this.#browser) throw new Error('No window is open')
+    const { userAgent } = await (await this.#browser).pipe.session().send('Browser.getVersion')
+    return userAgent.replace('Headless', '')
+  }
+
   async openWindow(wanted: WindowRequest, isBox = false): Promise<ChromiumWindow> {
     const window = new ChromiumWindow(this.#settings, wanted, isBox, () => this.#left(window))
     await this.#show(window)

@@ -13,6 +13,8 @@ export interface ToolScope {
   language: NarrativeLanguage
   /** Of the author's screen. */
   interfaceLanguage: string
+  /** How much the model reads at once, in tokens. Null where no model is asked, or nobody knows. */
+  windowTokens: number | null
   /** Without a run the list only tells what would be offered. */
   runId: string | null
   /** Whoever writes another version only looks on: what it reads doesn't count as shown to the conversation. */
@@ -26,5 +28,15 @@ export const toolScopeOf = (database: LocalDatabase, runId: string): ToolScope =
     const { scopeType, projectId } = requireSession(db, sessionId)
     const interfaceLanguage = readRunTurnContext(db, runId)?.language ?? ''
     const language = assistantRuntimeLanguage(interfaceLanguage)
-    return { database, sessionId, scopeType, projectId, role, language, interfaceLanguage, runId }
+    return {
+      database,
+      sessionId,
+      scopeType,
+      projectId,
+      role,
+      language,
+      interfaceLanguage,
+      windowTokens: null,
+      runId,
+    }
   })

@@ -3,9 +3,21 @@ export {
   assertPublicHttpUrl,
   createGuardedLookup,
   isPublicAddress,
+  type LookupAll,
   PUBLIC_URL_MAX_CHARS,
   WebAccessPolicyError,
 } from './address-policy.ts'
+export {
+  abortError,
+  closePublicFetch,
+  createGuardedFetch,
+  fetchPublicUrl,
+  findPolicyError,
+  type GuardedFetch,
+  renewPublicFetch,
+  untilAborted,
+} from './guarded-fetch.ts'
+export { SourceAcquisitionError, type WebFetchCode, WebFetchError } from './web-errors.ts'
 export { watchNetwork } from './own-address.ts'
 export { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
 export { canonicalizeProviderBaseUrl, OutboundUrlError, tryProviderBaseUrlOrigin } from './outbound-url.ts'

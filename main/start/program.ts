@@ -25,6 +25,7 @@ import {
   TokenRefreshScheduler,
   nextZoom,
 } from '../shell/index.ts'
+import { connectWebBrowser } from '../web/index.ts'
 import { MainProcess } from './bootstrap.ts'
 import { readStartOptions, type StartOptions } from './options.ts'
 import { NoWindowError, showStartFailure } from './start-failure.ts'
@@ -100,6 +101,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       chooseSavePath: (wish, windowId) => host.chooseSavePath(wish, windowNamed(windowId)),
     },
   })
+  connectWebBrowser({ browser: host })
   // Work in the background may fail with nobody waiting for it; an author at work must not lose the program.
   const noteFailure = (error: unknown) =>
     logErrorMetadata('[main] Something failed that nobody waited for', error)

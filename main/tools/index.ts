@@ -11,7 +11,7 @@ import { answerSkillAuthors } from './skills/requests.ts'
 import { answerDrafts } from './story/settlement/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
-export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'
+export { defineTool, type ToolExecutionContext, type ToolFactories } from './catalogue/tool.ts'
 export { withNovel } from './catalogue/with-novel.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'

@@ -4,8 +4,24 @@ export interface CustomEvents {
   'chapter-content-written': { chapterId: string }
   /** The shelf and the pane go to the novel that the conversation has made. */
   'project-created': { projectId: string }
-  /** The card of the call counts the pages that were read. */
-  'web-fetch-progress': { toolCallId: string; fetched: number; total: number }
+  /** The card of the call shows how each page stands. */
+  'web-fetch-progress': { instanceId: string; rows: WebFetchRow[] }
+}
+
+export const FETCH_STAGES = [
+  'queued',
+  'fetching',
+  'retrying',
+  'browser',
+  'success',
+  'error',
+  'cancelled',
+] as const
+export type FetchStage = (typeof FETCH_STAGES)[number]
+
+export interface WebFetchRow {
+  url: string
+  stage: FetchStage
 }
 
 export type CustomEventName = keyof CustomEvents

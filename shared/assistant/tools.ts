@@ -156,7 +156,13 @@ export const TOOLS = {
   stage_chapter_story_change: { agents: CHAPTER_WRITERS, ...write, approval: 'never', lazyGroup: 'chapter' },
   prepare_template_plan: { agents: ['general'], ...write, approval: 'never' },
   web_search: { agents: ['general', 'web_helper'], effect: 'external', access: 'shared', approval: 'never' },
-  web_fetch: { agents: ['general', 'web_helper'], effect: 'external', access: 'shared', approval: 'never' },
+  web_fetch: {
+    agents: ['general', 'web_helper'],
+    effect: 'external',
+    access: 'shared',
+    approval: 'never',
+    resultBytes: LONG_RESULT,
+  },
   message_subagent: { agents: EVERYBODY, effect: 'external', access: 'coordination', approval: 'never' },
   spawn_subagent: { agents: AUTHORS, effect: 'external', access: 'exclusive', approval: 'never' },
   wait_for_subagents: {

@@ -46,20 +46,25 @@ function decode(
   encoding: string,
   isStillText: (text: string, lost: number) => boolean,
 ): DecodedText | undefined {
-  const read = (fatal: boolean) => {
-    const decoder = new TextDecoder(encoding, { fatal })
-    // In one go, Node reads windows-1252 as latin1, and curly quotes and dashes are lost.
-    return decoder.decode(bytes, { stream: true }) + decoder.decode()
-  }
   const found =
-    attempt(() => ({ text: read(true), encoding, lost: 0 })) ??
+    attempt(() => ({ text: read(bytes, encoding, true), encoding, lost: 0 })) ??
     attempt(() => {
-      const text = read(false)
+      const text = read(bytes, encoding, false)
       return { text, encoding, lost: text.match(LOST)?.length ?? 0 }
     })
   if (!found || found.text.includes('\0')) return undefined
   return found.lost === 0 || isStillText(found.text, found.lost) ? found : undefined
 }
+
+function read(bytes: Uint8Array, encoding: string, fatal: boolean): string {
+  const decoder = new TextDecoder(encoding, { fatal })
+  // In one go, Node reads windows-1252 as latin1, and curly quotes and dashes are lost.
+  return decoder.decode(bytes, { stream: true }) + decoder.decode()
+}
+
+/** For bytes that say what they are: damaged places read "\ufffd". Undefined for an encoding that nobody here knows. */
+export const decodeAs = (bytes: Uint8Array, encoding: string): string | undefined =>
+  attempt(() => read(bytes, encoding, false))
 
 function attempt<T>(read: () => T): T | undefined {
   try {

@@ -1,7 +1,7 @@
 export { columnsOf, FIRST_WIDE, isHangul } from './columns.ts'
 export { comparableText, placesInGiven, unifySpelling } from './comparable.ts'
 export { cutText } from './cut-text.ts'
-export { decodeAnyText } from './decode-text.ts'
+export { decodeAnyText, decodeAs } from './decode-text.ts'
 export { isLanguage, type Language, LANGUAGES, nearestLanguage } from './language.ts'
 export { splitSentences, type TextSpan, trimSpan } from './sentences.ts'
 export { isWholeWord } from './whole-words.ts'

@@ -117,14 +117,19 @@ function outcomeOf({ toolName, args, effectClass, lifecycleStatus, result: json 
   const result = asObject(JSON.parse(json))
   if (result?.ok === false) return { toolName, target, failure: String(result.code) }
   if (lifecycleStatus !== 'completed') return { toolName, target, failure: shapeOf(String(result?.error)) }
+  if (toolName === 'web_fetch' && result?.totalFetched === 0) return { toolName, target, failure: 'no page' }
   if (effectClass === 'local_write') return { toolName, target }
   return { toolName, target, evidence: createHash('sha256').update(json).digest('hex') }
 }
 
 const targetOf = (toolName: string, argsText: string): string => {
   const { timeoutMs: _, ...args } = asObject(parseToolArgsJson(argsText).value) ?? {}
+  if (toolName === 'web_fetch' && Array.isArray(args.urls)) args.urls = args.urls.map(pageOf)
   return digestOf([toolName, args])
 }
+
+/** What follows a "#" is a place in the same page. */
+const pageOf = (address: unknown): string => String(address).trim().replace(/#.*$/s, '')
 
 /** The same failure reads the same, whichever address or number it names. */
 const shapeOf = (message: string): string =>

@@ -94,6 +94,7 @@ export {
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
   openTranscript,
+  SAFE_EXTERNAL_READS,
   type NeutralToolCall,
   type TranscriptItem,
   type TranscriptSnapshot,

@@ -167,6 +167,7 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
       role: 'author',
       language: 'en-US',
       interfaceLanguage: '',
+      windowTokens: null,
       runId: null,
     })
     return tools.map(({ name }) => name as ToolName)

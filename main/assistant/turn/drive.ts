@@ -1,4 +1,5 @@
 import { defaultMaxListeners, setMaxListeners } from 'node:events'
+import { contextWindowOf } from '../../../shared/models/window.ts'
 import { sanitizeErrorText } from '../../ipc/index.ts'
 import {
   getModelProviderCredential,
@@ -51,7 +52,8 @@ export async function streamAssistantRunTurn(
         hasGlobalMemory: getAppPreferences(db).globalMemoryEnabled,
       }
     })
-    const scope = toolScopeOf(database, runId)
+    const windowTokens = contextWindowOf(credential.provider, credential.modelId)
+    const scope = { ...toolScopeOf(database, runId), windowTokens }
     const { sessionId, scopeType, projectId, role, language } = scope
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))

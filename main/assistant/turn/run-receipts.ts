@@ -14,6 +14,7 @@ import {
   readRunTurnContext,
   requireRun,
   type RunEnd,
+  SAFE_EXTERNAL_READS,
 } from '../record/index.ts'
 
 type Bucket = 'saved' | 'draft' | 'review' | 'local' | 'uncertain' | 'notWritten'
@@ -102,7 +103,10 @@ export function buildRunReceiptSummary(
   const snapshot = loadTranscriptSnapshot(connection, sessionId, { runId })
   const calls = compileTranscript({ ...snapshot, pendingTexts: [] })
     .flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
-    .filter(({ effectClass }) => effectClass !== null && effectClass !== 'read_only')
+    .filter(
+      ({ effectClass, toolName }) =>
+        effectClass !== null && effectClass !== 'read_only' && !SAFE_EXTERNAL_READS.includes(toolName),
+    )
     .map((call) => ({
       call,
       bucket: bucketOf(call, snapshot.receiptInstanceIds),

@@ -13,6 +13,8 @@ test.each([
   ['en', 'keyboard shortcuts', 'shortcuts'],
   ['en', 'notifications', 'notifications'],
   ['en', 'How do I sign out?', 'account'],
+  ['en', 'search the web', 'web'],
+  ['zh-CN', '上网查资料', 'web'],
   ['en', 'What does my model provider read of my novel?', 'own-key'],
   ['zh-CN', '怎么导出小说', 'export'],
   ['ja-JP', '書き出す', 'export'],

@@ -48,6 +48,8 @@ export type CardName =
   | 'outline'
   | 'novel'
   | 'skills'
+  | 'webSearch'
+  | 'webFetch'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -82,8 +84,8 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   sync_chapter_story: ['syncStory', Workflow, 'storyRecord'],
   stage_chapter_story_change: ['syncStory', FilePen, 'settlementDraft'],
   prepare_template_plan: ['novelPlan', FileText],
-  web_search: ['webSearch', Search],
-  web_fetch: ['webRead', Globe],
+  web_search: ['webSearch', Search, 'webSearch'],
+  web_fetch: ['webRead', Globe, 'webFetch'],
   message_subagent: ['delegate', MessageCircle],
   spawn_subagent: ['delegate', Bot],
   wait_for_subagents: ['delegate', Bot],

@@ -17,6 +17,7 @@ import {
   SettlementPreparationRenderer,
   StoryEventsRenderer,
 } from './story/index.ts'
+import { WebFetchToolRenderer, WebSearchToolRenderer } from './web/index.ts'
 import {
   AssetsReadRenderer,
   NovelReadRenderer,
@@ -45,6 +46,8 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   outline: OutlineReadRenderer,
   novel: NovelReadRenderer,
   skills: SkillsReadRenderer,
+  webSearch: WebSearchToolRenderer,
+  webFetch: WebFetchToolRenderer,
 }
 
 /** One call as the author sees it. */

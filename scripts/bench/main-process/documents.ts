@@ -55,6 +55,7 @@ async function timesIn(count: number) {
     role: 'author',
     language: 'en-US',
     interfaceLanguage: 'en-US',
+    windowTokens: null,
     runId: null,
   }
   const context = { call: { id: 'c', sessionId } } as ToolExecutionContext

@@ -55,3 +55,26 @@ test('of a long result a card still learns what became of the call, and where it
     wordCount: 1208,
   })
 })
+
+test.each([
+  ['pages', 8, 100],
+  ['pages', 8, 2000],
+  ['results', 10, 400],
+])('of a list of %s from the web, no address is lost or cut', (member, count, length) => {
+  const url = (index: number) => `https://site-${index}.com/${'a'.repeat(length)}`
+  const list = Array.from({ length: count }, (_, index) => ({
+    url: url(index),
+    requestedUrl: url(index),
+    status: index ? 'success' : 'error',
+    ...(index === 0 && { errorCode: 'timeout' }),
+    title: '灯'.repeat(120),
+    text: '塔'.repeat(2000),
+  }))
+  const preview = toolResultPreview({ [member]: list }) as Record<string, typeof list>
+  expect(bytes(JSON.stringify(preview))).toBeLessThanOrEqual(8192)
+  const shown = preview[member]!
+  expect(shown.map(({ status }) => status)).toEqual(list.map(({ status }) => status))
+  expect(shown[0]).toMatchObject({ errorCode: 'timeout' })
+  for (const [index, { url: address }] of shown.entries())
+    expect([url(index), new URL(url(index)).origin]).toContain(address)
+})

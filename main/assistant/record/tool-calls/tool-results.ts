@@ -161,6 +161,8 @@ const TRUNCATION_MARKER = '…'
 /** By these a card knows what became of the call, and where it leads. */
 const KEPT_WHOLE = new Set(['ok', 'code', 'status', 'kind', 'path', 'title', 'artifactRefs'])
 const MAX_KEPT_BYTES = 4 * 1024
+/** Of a page or a hit of the web: a shortened address would lead elsewhere. */
+const KEPT_OF_SOURCES = new Set(['url', 'status', 'errorCode'])
 
 /** A result in its own form for the cards of pages, with long texts and lists cut short. */
 export function toolResultPreview(given: unknown): unknown {
@@ -175,7 +177,25 @@ export function toolResultPreview(given: unknown): unknown {
     const preview = isRecord(cut) ? { ...cut, ...kept } : cut
     if (fits(preview)) return preview
   }
-  return { ...kept, truncated: true }
+  return { ...kept, ...sourcesOf(result), truncated: true }
+}
+
+const isSource = (value: unknown): value is Fields & { url: string } =>
+  isRecord(value) && typeof value.url === 'string'
+const isSourceList = (value: unknown): value is (Fields & { url: string })[] =>
+  Array.isArray(value) && value.length > 0 && value.every(isSource)
+
+/** With addresses so long that nothing else fits, each leads at least to its site. */
+function sourcesOf(result: unknown): Fields {
+  const lists = Object.entries(isRecord(result) ? result : {}).filter(([, member]) => isSourceList(member))
+  const short = ({ url, status, errorCode }: Fields) => ({
+    url: URL.canParse(String(url)) ? new URL(String(url)).origin : '',
+    status,
+    errorCode,
+  })
+  return Object.fromEntries(
+    lists.map(([key, list]) => [key, (list as Fields[]).slice(0, MIN_MEMBERS).map(short)]),
+  )
 }
 
 /** Most of what a model reads of a result stands there twice; of a refusal it alone says what was there instead. */
@@ -191,8 +211,10 @@ function clipped(value: unknown, maxLength: number, maxItems: number): unknown {
       ? sliceToolResultText(value, 0, maxLength).text + TRUNCATION_MARKER
       : value
   const inner = (member: unknown) => clipped(member, maxLength, maxItems)
+  if (isSourceList(value)) return value.slice(0, MIN_MEMBERS).map(inner)
   if (Array.isArray(value)) return value.slice(0, maxItems).map(inner)
   if (!isRecord(value)) return value
   const members = Object.entries(value).slice(0, Math.max(MIN_MEMBERS, maxItems))
-  return Object.fromEntries(members.map(([key, member]) => [key, inner(member)]))
+  const isWhole = (key: string) => isSource(value) && KEPT_OF_SOURCES.has(key)
+  return Object.fromEntries(members.map(([key, member]) => [key, isWhole(key) ? member : inner(member)]))
 }

@@ -255,6 +255,18 @@ export const en: Articles = [
         tips: 'Files stay with their conversation and are deleted with it. Only some models can look at pictures.',
       },
       {
+        id: 'web',
+        title: 'Let the assistant look things up on the web',
+        intro:
+          'What did a lighthouse keeper earn in 1880? The assistant searches the web, reads public pages and answers with links to them.',
+        steps: [
+          'Ask your question in a conversation that belongs to no novel, and send it.',
+          'While it reads, the row of the call says how many pages are done. Press the row to see which.',
+          'Press a link in the answer to open the page in your own browser.',
+        ],
+        tips: 'The words of a search go to the search service Exa or to DuckDuckGo. Pages that ask for a sign-in can’t be read.',
+      },
+      {
         id: 'commands',
         title: 'Begin a message with a command',
         intro: 'A command makes the assistant work by one of its skills, such as planning a chapter.',

@@ -38,6 +38,7 @@ beforeEach(async () => {
       role: 'author',
       language: 'en-US',
       interfaceLanguage: 'en-US',
+      windowTokens: null,
       runId: null,
     }
   })

@@ -16,6 +16,7 @@ import { templates } from './templates.ts'
 import { tools } from './tools.ts'
 import { transcript } from './transcript.ts'
 import { versions } from './versions.ts'
+import { web } from './web.ts'
 import { world } from './world.ts'
 
 export default {
@@ -29,6 +30,7 @@ export default {
   ...drafts,
   ...dock,
   ...versions,
+  ...web,
   ...world,
   ...cards,
   ...story,

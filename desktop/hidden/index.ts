@@ -1,0 +1,1 @@
+export { HiddenBrowser } from './hidden-browser.ts'

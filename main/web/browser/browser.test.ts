@@ -1,0 +1,116 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer, request, type RequestListener } from 'node:http'
+import { type AddressInfo, connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { HiddenBrowser } from '../../../desktop/hidden/index.ts'
+import { createPageDeadline } from '../pages/deadline.ts'
+import { connectWebBrowser } from '../ports.ts'
+import { openBrowserProxy } from './proxy.ts'
+import { renderBrowserDocument } from './render.ts'
+
+/** Stands in for the whole web: every request of the browser ends here, whatever name it goes to. */
+const pages: Record<string, string | RequestListener> = {
+  '/written': `<nav>Menu</nav><main id="root">Loading…</main><p style="opacity: 0">Unseen</p><script>
+    setTimeout(async () => {
+      root.innerHTML = await (await fetch('/slow')).text()
+      alert('Done')
+    }, 300)</script>`,
+  '/slow': (_request, response) =>
+    void setTimeout(() => response.end('A keeper earned <a href="pay">£50</a>'), 900),
+  '/frame': '<p>Oil and wicks</p><iframe src="/never"></iframe>',
+  '/never': () => {},
+  '/clock': '<p id="now">0</p><script>setInterval(() => now.textContent++, 50)</script>',
+  '/refused': (_request, response) => void response.writeHead(403).end('<p>No programs here'),
+  '/home': (_request, response) => void response.writeHead(302, { location: 'http://10.0.0.1/' }).end(),
+  '/cookie'({ headers }, response) {
+    if (!headers.cookie) response.writeHead(302, { location: '/cookie', 'set-cookie': 'seen=1' })
+    response.end('<p>Welcome back')
+  },
+}
+const web = createServer((asked, response) => {
+  const page = pages[new URL(asked.url!).pathname] ?? ''
+  response.setHeader('content-type', 'text/html; charset=utf-8')
+  if (typeof page === 'string') response.end(`<!doctype html><title>Lamps</title>${page}`)
+  else page(asked, response)
+})
+const dataFolder = mkdtempSync(join(tmpdir(), 'web-'))
+const hidden = new HiddenBrowser({ name: 'Test', dataFolder }, 'en-US')
+let disconnect: () => void
+beforeAll(async () => {
+  await new Promise<void>((ready) => web.listen(0, '127.0.0.1', ready))
+  const proxy = `127.0.0.1:${(web.address() as AddressInfo).port}`
+  disconnect = connectWebBrowser({
+    browser: {
+      openHiddenPage: (wanted) => hidden.open({ ...wanted, proxy }),
+      closeHiddenPages: () => hidden.close(),
+      userAgent: async () => '',
+    },
+  })
+})
+afterAll(async () => {
+  disconnect()
+  await hidden.close()
+  rmSync(dataFolder, { recursive: true, force: true })
+  web.closeAllConnections()
+  web.close()
+})
+
+let hosts = 0
+async function render(path: string, seconds = 30) {
+  const deadline = createPageDeadline(undefined, seconds * 1000)
+  try {
+    return await renderBrowserDocument(`http://lamps-${++hosts}.com${path}`, deadline)
+  } finally {
+    deadline.dispose()
+  }
+}
+
+test('a page is taken when its scripts have written it, without what nobody sees', async () => {
+  const { url, html } = await render('/written')
+  expect(html).toContain(`A keeper earned <a href="${url.replace('written', 'pay')}">£50</a>`)
+  expect(html).not.toMatch(/Loading|Unseen|script/)
+  expect((await render('/cookie')).html).toContain('Welcome back')
+})
+
+test.each([
+  ['/frame', 'Oil and wicks'],
+  ['/clock', /id="now">\d+</],
+])('of %s, which never finishes, what is there has to do', async (path, expected) => {
+  expect((await render(path, 6)).html).toMatch(expected)
+})
+
+test('what is no page is told apart from one', async () => {
+  await expect(render('/refused')).rejects.toMatchObject({ code: 'status', status: 403 })
+  await expect(render('/home')).rejects.toMatchObject({ code: 'blocked-url' })
+  await expect(render('/empty', 6)).rejects.toMatchObject({ code: 'parse' })
+})
+
+test('the way out of the browser leads to public addresses only', async () => {
+  const stop = new AbortController()
+  const lookupAll = async () => [{ address: '10.0.0.1', family: 4 } as const]
+  const proxy = await openBrowserProxy({ signal: stop.signal, lookupAll })
+  const { port } = proxy
+  const ask = (path: string, method = 'GET') =>
+    new Promise((resolve) => {
+      request({ port, path, method }, (answer) => resolve(answer.resume().statusCode)).end()
+    })
+  const tunnel = (target: string) =>
+    new Promise((resolve) => {
+      const socket = connect(port, '127.0.0.1', () => socket.write(`CONNECT ${target} HTTP/1.1\r\n\r\n`))
+      socket.on('data', (data) => resolve(data.toString().split(' ')[1]))
+      socket.on('error', () => {}).on('close', () => resolve('closed'))
+    })
+  expect(await ask('http://127.0.0.1/')).toBe(403)
+  expect(await ask('https://lamps.com/')).toBe(403)
+  expect(await ask('http://lamps.com/', 'DELETE')).toBe(403)
+  expect(await ask('http://lamps.com/')).toBe(502)
+  expect(proxy.failureOf('lamps.com')).toMatchObject({ code: 'BLOCKED_ADDRESS' })
+  expect(await tunnel('192.168.0.1:443')).toBe('403')
+  expect(await tunnel('lamps.com/path')).toBe('403')
+  expect(await tunnel('lamps.com:8443')).toBe('closed')
+  stop.abort()
+  await proxy.close()
+  expect(await tunnel('lamps.com:443').catch(() => 'closed')).toBe('closed')
+})

@@ -1,0 +1,1 @@
+export { renderBrowserDocument } from './render.ts'

@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import type { HiddenPage } from '../../../desktop/index.ts'
+import type { PushedEvent } from '../../../shared/assistant/index.ts'
+import { setPushTargets } from '../../ipc/index.ts'
+import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
+import '../index.ts'
+import { connectWebBrowser } from '../index.ts'
+
+let talk: ScriptedConversation
+beforeEach(async () => {
+  talk = await ScriptedConversation.start()
+})
+afterEach(() => talk.end())
+
+/** A browser for which the whole web is one page. */
+function browserThatSees(read: () => string) {
+  let url = ''
+  const page: HiddenPage = {
+    status: 200,
+    isQuiet: true,
+    visit: async (address) => void (url = address),
+    evaluate: async () => ({ url, html: read() }),
+    close: async () => {},
+  }
+  const browser = {
+    openHiddenPage: async () => page,
+    closeHiddenPages: async () => {},
+    userAgent: async () => '',
+  }
+  onTestFinished(connectWebBrowser({ browser }))
+}
+
+const fetch = (args: object) => [{ name: 'web_fetch', args: { useBrowser: true, ...args } }]
+type Found = { pages: Record<string, unknown>[]; totalFetched: number }
+
+test('a long page is read on from where it ended, as long as it is the same page', async () => {
+  const stages: string[] = []
+  setPushTargets(() => [
+    {
+      push(_channel, payload) {
+        const { type, value } = (payload ?? {}) as Extract<PushedEvent, { type: 'news' }>
+        if (type === 'news')
+          stages.push((value as { rows: { stage: string }[] }).rows.map(({ stage }) => stage).join())
+      },
+    },
+  ])
+  onTestFinished(() => setPushTargets(() => []))
+  let text = '灯'.repeat(7000)
+  browserThatSees(() => `<title>Lamps</title><p>${text}`)
+  const urls = ['https://lamps.com/']
+  const [first] = (await talk.call(fetch({ urls }))) as unknown as Found[]
+  const [page] = first!.pages
+  expect(page).toMatchObject({
+    status: 'success',
+    title: 'Lamps',
+    start: 0,
+    totalChars: 7000,
+    nextOffset: 6000,
+  })
+  expect(page!.text).toHaveLength(6000)
+  expect([stages[0], stages.at(-1)]).toEqual(['queued', 'success'])
+  const cursor = page!.nextCursor
+  const [rest] = (await talk.call(fetch({ urls, cursor }))) as unknown as Found[]
+  expect(rest!.pages[0]).toMatchObject({ start: 6000, hasMore: false, nextCursor: null })
+  text = 'Another page'
+  const [stale] = (await talk.call(fetch({ urls, cursor }))) as unknown as Found[]
+  expect(stale!.pages[0]).toMatchObject({
+    errorCode: 'invalid-input',
+    error: 'Continuation no longer matches this page. Read it again from offset 0.',
+  })
+})
+
+test('eight pages in Chinese reach the model as they are', async () => {
+  browserThatSees(() => `<p>${'灯'.repeat(7000)}`)
+  const urls = Array.from({ length: 8 }, (_, index) => `https://lamps-${index}.com/`)
+  const [found] = (await talk.call(fetch({ urls }))) as unknown as Found[]
+  expect(found!.pages.map(({ text }) => (text as string).length)).toEqual(urls.map(() => 1920))
+})
+
+test('a model that goes on asking for what cannot be read is stopped, whichever place of the page it names', async () => {
+  const calls = ['', '#pay', ' ', '#oil'].map((end) => [
+    { name: 'web_fetch', args: { urls: [`http://192.168.0.1/${end}`] } },
+  ])
+  const answers = await talk.call(...calls)
+  expect(answers[0]).toMatchObject({ pages: [{ errorCode: 'blocked-url' }], totalFetched: 0 })
+  expect(answers.at(-1)).toMatchObject({ code: 'tool_progress_blocked' })
+})

@@ -1,0 +1,2 @@
+export { WebFetchToolRenderer } from './fetch-tool.tsx'
+export { WebSearchToolRenderer } from './search-tool.tsx'

@@ -1,0 +1,17 @@
+export const web = {
+  'ai.assistant.webSource.failed': '没能读取',
+  'ai.assistant.tool.empty': '没有找到。',
+  'ai.assistant.tool.webFetch.pageCount': '{count} 个网页',
+  'ai.assistant.tool.webFetch.errorAborted': '读取被停止了。',
+  'ai.assistant.tool.webFetch.errorTimeout': '网页太久没有回应。',
+  'ai.assistant.tool.webFetch.errorBlocked': '这个地址不在公开的网上，助手不会去读。',
+  'ai.assistant.tool.webFetch.errorUnsupported': '这里不是网页，也不是文本。',
+  'ai.assistant.tool.webFetch.errorNetwork': '连不上这个网站。',
+  'reportReader.fetch.queued': '等待中',
+  'reportReader.fetch.fetching': '正在读取',
+  'reportReader.fetch.retrying': '再试一次',
+  'reportReader.fetch.browser': '用浏览器打开',
+  'reportReader.fetch.success': '已读',
+  'reportReader.fetch.error': '没能读取',
+  'reportReader.fetch.cancelled': '已停止',
+}
