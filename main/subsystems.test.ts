@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { unansweredPorts } from './runtime/index.ts'
 import './subsystems.ts'
 
-/** Asked of helpers, reviews, research, hosted batches, official books, sync and updates. Whoever builds one of them strikes it out. */
+/** Asked of helpers, reviews, hosted batches, official books, sync and updates. Whoever builds one of them strikes it out. */
 const WAITING = [
   'assertDelegationAuthorization',
   'enqueueChapterDeletion',
@@ -15,9 +15,7 @@ const WAITING = [
   'projectHostedNotification',
   'readOfficialTemplate',
   'readOfficialTemplates',
-  'realValues',
   'reconcileAutomaticUpdates',
-  'whatMayBeStored',
 ]
 
 test('every question that one subject asks another is answered, unless its subject is still to come', () => {

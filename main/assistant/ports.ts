@@ -1,4 +1,5 @@
-import { type Connection, definePorts } from '../runtime/index.ts'
+import type { AiAgentTaskReference } from '../../shared/assistant/index.ts'
+import { type Connection, definePorts, type NarrativeLanguage } from '../runtime/index.ts'
 import type { AssistantTool } from './calls/index.ts'
 import type { ToolScope } from './tool-scope.ts'
 
@@ -13,10 +14,17 @@ interface AssistantPorts {
   parkRun(connection: Connection, runId: string): boolean
   /** Whether a run waits like that. */
   isParked(connection: Connection, runId: string): boolean
+  /** What the model hears of a book or a report that a message points at; empty for anything else. */
+  describeResearch(
+    connection: Connection,
+    reference: AiAgentTaskReference,
+    language: NarrativeLanguage,
+  ): string
 }
 
 export const { ports: assistantPorts, connect: connectAssistantPorts } = definePorts<AssistantPorts>({
   createAssistantTools: async () => [],
   parkRun: () => false,
   isParked: () => false,
+  describeResearch: () => '',
 })

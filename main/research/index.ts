@@ -1,14 +1,19 @@
 // Books taken apart: authors bring them, the assistant reads them, and a report on how they work is what stays.
-import { onRunEnd } from '../assistant/index.ts'
+import { connectAssistantPorts, onRunEnd } from '../assistant/index.ts'
+import { connectRecordPorts } from '../assistant/record/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
+import { connectToolPorts, registerTools } from '../tools/index.ts'
 import { registerBookHandlers, releaseRunImportMaterials } from './books/index.ts'
 import {
   initializeCreativeReferences,
   recoverDeconstructionTasks,
   registerDeletionHandlers,
 } from './deletion/index.ts'
+import { heldValues, isResearchRun, whatMayBeStored } from './material/index.ts'
+import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 
+export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
 export { listReportNotes } from './reports/notes.ts'
 export {
   getResearchReport,
@@ -17,6 +22,10 @@ export {
   readPersonalReports,
 } from './reports/reports.ts'
 
+connectAssistantPorts({ describeResearch })
+connectRecordPorts({ whatMayBeStored, realValues: heldValues })
+connectToolPorts({ mayReadFiles: (connection, runId) => !isResearchRun(connection, runId) })
+registerTools(async () => (await import('./tools/index.ts')).researchTools)
 onRunEnd(({ runId }) => releaseRunImportMaterials(runId))
 
 export const researchSubsystem: Subsystem = {

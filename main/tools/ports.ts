@@ -14,6 +14,8 @@ interface ToolPorts {
   reviewSettledChapter(connection: Connection, chapter: SettledChapter): ConsistencyReviewReceipt
   /** After that write. */
   beginReviews(): void
+  /** False for a run that reads a borrowed book: attached files are stored, and nothing of such a book may be. */
+  mayReadFiles(connection: Connection, runId: string): boolean
 }
 
 export const { ports: toolPorts, connect: connectToolPorts } = definePorts<ToolPorts>({
@@ -23,4 +25,5 @@ export const { ports: toolPorts, connect: connectToolPorts } = definePorts<ToolP
     openFindingsFromCompletedReviews: 0,
   }),
   beginReviews: () => {},
+  mayReadFiles: () => true,
 })

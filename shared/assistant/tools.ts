@@ -23,6 +23,8 @@ export interface ToolRow {
   capability?: string
   /** Actions that ask in every mode, whatever is allowed: all that delete or retract. */
   alwaysAsk?: readonly string[]
+  /** Actions of a writing tool that only read. */
+  readActions?: readonly string[]
   /** The model loads the tools of a group when it first needs one; those without a group are always there. */
   lazyGroup?: ToolGroup
   /** 60 s where none is given. */
@@ -203,6 +205,8 @@ export const TOOLS = {
     agents: ['general'],
     ...write,
     approval: 'never',
+    readActions: ['inspect'],
+    resultBytes: 96 * 1024,
     deliverable: true,
     opensArtifact: true,
   },
@@ -254,7 +258,9 @@ export function mayHold(
   return (TOOLS[name].agents as readonly ToolAgent[]).includes(role === 'author' ? own : role)
 }
 
-/** Of an unknown tool nobody knows whether it may be repeated. */
-export function resolveToolEffectClass(name: string): ToolEffectClass {
-  return toolRow(name)?.effect ?? 'external'
+/** Of an unknown tool nobody knows whether it may be repeated. Of some writing tools the arguments say that a call only reads. */
+export function resolveToolEffectClass(name: string, args: Record<string, unknown> = {}): ToolEffectClass {
+  const row = toolRow(name)
+  if (row?.readActions?.includes(String(args.action))) return 'read_only'
+  return row?.effect ?? 'external'
 }

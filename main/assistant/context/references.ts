@@ -5,6 +5,7 @@ import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { findProjectAsset, getAsset, resolveFrontierChapter } from '../../story/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
+import { assistantPorts } from '../ports.ts'
 import { novelOfSession } from '../record/index.ts'
 import { buildReferencedProjectContext } from './novel-context.ts'
 
@@ -77,7 +78,10 @@ export function renderReferences(
     const text = fitting(whole)
     return text ? [fillCopy(copy.referencedText, { kind: KINDS[language][type], name, text })] : []
   })
-  return [...selections, ...named, ...texts].join('\n')
+  const research = references.flatMap(
+    (reference) => assistantPorts.describeResearch(connection, reference, language) || [],
+  )
+  return [...selections, ...named, ...texts, ...research].join('\n')
 }
 
 /** The others belong to tools that find them in the run's own record. */

@@ -34,7 +34,7 @@ function storeReport(title = 'Emma') {
      VALUES (?, ?, '', '{}', '', 'completed', 'report', 0, 0, 0)`,
   ).run(taskId, taskId)
   const book = { bookTitle: 'Emma', bookAuthor: 'Jane Austen', language: 'en-US' as const }
-  return insertResearchReport(db, { taskId, title, ...book, snapshot, requestHash: '' })
+  return insertResearchReport(db, { taskId, title, ...book, snapshot, requestHash: '' }).id
 }
 
 test('a report keeps its own title, is read as it was stored, and never changes', () => {

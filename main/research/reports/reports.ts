@@ -126,13 +126,14 @@ interface NewReport {
   requestHash: string
 }
 
-/** Stores a report once and for all, and answers its id. */
+/** Stores a report once and for all. */
 export function insertResearchReport(
   connection: Connection,
   report: NewReport,
   env: Env = systemEnv,
-): string {
+): { id: string; title: string } {
   const id = env.uuid()
+  const title = freeTitle(connection, report.title)
   connection
     .prepare(
       `INSERT INTO research_reports
@@ -142,7 +143,7 @@ export function insertResearchReport(
     .run(
       id,
       report.taskId,
-      freeTitle(connection, report.title),
+      title,
       report.bookTitle,
       report.bookAuthor,
       report.language,
@@ -151,7 +152,7 @@ export function insertResearchReport(
       env.now(),
     )
   noteChange(connection, null, 'reports')
-  return id
+  return { id, title }
 }
 
 function freeTitle(connection: Connection, title: string): string {

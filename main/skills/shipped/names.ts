@@ -2,6 +2,7 @@
 export const SHIPPED_NAMES: Readonly<Record<string, readonly [string, string]>> = {
   'create-novel': ['创建新小说', 'Create a novel'],
   'create-skill': ['创建技能', 'Create a skill'],
+  deconstruct: ['拆书', 'Deconstruct a book'],
   'chapter-plan': ['章节计划', 'Chapter plan'],
   'chapter-sync': ['更新故事记录', 'Update the story record'],
   'implement-chapter-plan': ['写正文', 'Write a chapter'],

@@ -1,7 +1,7 @@
 import { posix } from 'node:path'
 import { z } from 'zod'
 import type { SessionAttachment } from '../../../shared/assistant/index.ts'
-import { handleScopeId } from '../../assistant/calls/index.ts'
+import { DocumentError, handleScopeId } from '../../assistant/calls/index.ts'
 import {
   listSessionAttachments,
   openAttachment,
@@ -10,6 +10,7 @@ import {
 } from '../../assistant/index.ts'
 import { warnErrorMetadata } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
+import { toolPorts } from '../ports.ts'
 import { type FoundLine, SearchFailedError, type SearchFailure, searchTexts } from './search-program.ts'
 
 export const DEFAULT_CHARS_PER_READ = 8000
@@ -25,8 +26,14 @@ const typeOf = (path: string): FileType =>
 
 const failed = (message: string) => ({ status: 'error' as const, message })
 
+const NO_FILES =
+  'Research uses temporary source imports. Ask the author to attach the original file through the research material importer, then use read_research_source. Ordinary saved attachments cannot be used as research source storage.'
+
 /** Those of the conversation at the root: a subagent reads the files of whoever sent it out. */
 async function openFiles({ database, ...scope }: ToolScope) {
+  const { runId } = scope
+  if (runId && !database.read((db) => toolPorts.mayReadFiles(db, runId)))
+    throw new DocumentError('RESEARCH_FILES', NO_FILES)
   const owner = database.read((db) => handleScopeId(db, scope))
   const files = await listSessionAttachments(database, owner, { isAnswering: true })
   return { files, open: (file: SessionAttachment) => openAttachment(database, owner, file.path) }

@@ -63,6 +63,13 @@ export function beginAgentCommand(
   return { name, projectId: null }
 }
 
+/** What the command was for is done. Another one that was typed since goes on. */
+export function endAgentCommand(connection: Connection, sessionId: string, name: string): void {
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET active_command = NULL WHERE id = ? AND active_command = ?')
+    .run(sessionId, name)
+}
+
 export function setActiveCommandProject(connection: Connection, sessionId: string, projectId: string): void {
   const { name } = requireState(connection, sessionId)
   if (name === null) throw conflict(sessionId, 'active command; cannot set project.')

@@ -19,6 +19,7 @@ export {
   findNovelSetUpBy,
   novelOfSession,
   returnToNovel,
+  endAgentCommand,
   getActiveAgentCommand,
   setActiveCommandProject,
 } from './commands.ts'

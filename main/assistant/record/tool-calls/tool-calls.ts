@@ -60,7 +60,7 @@ export function storeAnsweredCalls(
     const kept = recordPorts.whatMayBeStored(connection, place, persistableToolArgsJson(argsText))
     const args = kept ?? '{}'
     const refusal = declared.refusal ?? (kept === null ? NOT_STORABLE : undefined)
-    const effectClass = resolveToolEffectClass(toolName)
+    const effectClass = resolveToolEffectClass(toolName, parsedRecord(args))
     const instance = { id, runId, stepSequence, providerCallId: toolCallId, toolName, args, effectClass }
     const instanceId = recordToolInstance(connection, instance)
     if (!instanceId) return

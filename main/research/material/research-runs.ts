@@ -1,0 +1,62 @@
+import { getActiveAgentCommand, readRunTurnContext } from '../../assistant/record/index.ts'
+import { type Connection, registerAccountCache, statement } from '../../runtime/index.ts'
+import { readTextsOf } from './held-values.ts'
+
+export const DECONSTRUCT = 'deconstruct'
+
+interface KnownRun {
+  sessionId: string
+  isResearch: boolean
+}
+
+/** Asked with every piece that a model says. */
+const runs = new Map<string, KnownRun>()
+registerAccountCache(() => runs.clear())
+
+/** Where a run belongs, and whether it may see the text of a book. Whatever such a run says is looked at before it is stored. */
+export function researchRun(connection: Connection, runId: string): KnownRun | undefined {
+  let run = runs.get(runId)
+  if (!run) {
+    run = readRun(connection, runId)
+    if (!run) return undefined
+    runs.set(runId, run)
+  }
+  return run.isResearch || readTextsOf(run.sessionId) ? { ...run, isResearch: true } : run
+}
+
+export const isResearchRun = (connection: Connection, runId: string): boolean =>
+  researchRun(connection, runId)?.isResearch ?? false
+
+/** From here on the run reads a book. */
+export function markResearchRun(connection: Connection, runId: string): void {
+  const run = researchRun(connection, runId)
+  if (run) runs.set(runId, { ...run, isResearch: true })
+}
+
+function readRun(connection: Connection, runId: string): KnownRun | undefined {
+  const sessionId = statement(connection, 'SELECT session_id FROM ai_assistant_runs WHERE id = ?')
+    .pluck()
+    .get(runId) as string | undefined
+  if (sessionId === undefined) return undefined
+  const context = readRunTurnContext(connection, runId)
+  const isResearch =
+    context?.ephemeralResearchInput === 1 ||
+    context?.commandInvocation?.slug === DECONSTRUCT ||
+    (context?.references ?? []).some(({ type }) => type === 'research_source' || type === 'deconstruction') ||
+    getActiveAgentCommand(connection, sessionId)?.name === DECONSTRUCT ||
+    hasReadBook(connection, sessionId, runId)
+  return { sessionId, isResearch }
+}
+
+const hasReadBook = (connection: Connection, sessionId: string, runId: string): boolean =>
+  statement(
+    connection,
+    `SELECT EXISTS (SELECT 1 FROM research_run_owners WHERE run_id = @runId)
+       OR EXISTS (SELECT 1 FROM research_reader_delegations WHERE child_session_id = @sessionId)
+       OR EXISTS (
+         SELECT 1 FROM ai_assistant_message_parts WHERE run_id = @runId AND kind = 'tool'
+           AND (tool_name = 'read_research_source'
+             OR tool_name = 'read_skill' AND json_extract(payload_json, '$.args') LIKE '%"${DECONSTRUCT}"%'))`,
+  )
+    .pluck()
+    .get({ sessionId, runId }) === 1

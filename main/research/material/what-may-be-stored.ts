@@ -1,0 +1,125 @@
+import { isRecord } from '../../../shared/json.ts'
+import { RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
+import { type RealValues, recordPorts } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { holdValues, readTextsOf, rememberReadText } from './held-values.ts'
+import { argumentsReceipt, materialReceipt } from './receipts.ts'
+import { DECONSTRUCT, markResearchRun, researchRun } from './research-runs.ts'
+
+// Of a run that reads a book the record keeps no sentence of that book, except for short quotations that name their source.
+
+type WhatMayBeStored = typeof recordPorts.whatMayBeStored
+
+/** Longer words of the author's may be pasted from a book. */
+const MAX_OWN_WORDS = 1000
+
+/** Their arguments are prose, or lead to it. */
+const PRIVATE_ARGUMENTS = new Set([
+  'write_deconstruction_report',
+  'web_fetch',
+  'spawn_subagent',
+  'message_subagent',
+])
+/** They bring prose. */
+const PRIVATE_RESULTS = new Set(['read_research_source', 'web_fetch', 'read_tool_result'])
+
+const NO_ROOM = {
+  ok: false,
+  code: 'RESEARCH_MEMORY_FULL',
+  message:
+    'No more of the book fits into memory in this turn. Save what you have found, and tell the author that "go on" continues.',
+}
+
+interface Place {
+  runId: string
+  sessionId: string
+  id?: string
+  toolName?: string
+  isFinal: boolean
+}
+
+/** By kind, what may be stored of a run that reads a book. */
+const RULES: Record<string, (value: never, place: Place) => unknown> = {
+  // Nothing shows before it is whole and was looked at.
+  said: (text: string, { sessionId, isFinal }) => (isFinal ? withoutCopies(sessionId, text) : null),
+  summary: (text: string, { sessionId }) => withoutCopies(sessionId, text),
+  title: (text: string, { sessionId }) => (isCopied(sessionId, text) ? null : text),
+  failure: (text: string, { sessionId }) => (isCopied(sessionId, text) ? WITHHELD_NOTICE : text),
+  proposal: (value: unknown, { sessionId }) => (isCopied(sessionId, value) ? null : value),
+  items: () => null,
+  thought: (text: string, place) => (place.isFinal && hold(place, { text }) ? '' : null),
+  args(text: string, place) {
+    if (!place.isFinal) return null
+    if (!PRIVATE_ARGUMENTS.has(place.toolName ?? ''))
+      return isCopied(place.sessionId, JSON.parse(text)) ? null : text
+    return hold(place, { args: text }) ? argumentsReceipt(text) : null
+  },
+  result(value: unknown, place) {
+    // A refusal says what to do, and the guard against going in circles knows it by its code.
+    if (isRecord(value) && value.ok === false && !isCopied(place.sessionId, value)) return value
+    if (PRIVATE_RESULTS.has(place.toolName ?? '')) {
+      if (place.toolName === 'web_fetch') rememberPages(place, value)
+      return hold(place, { result: value }) ? materialReceipt(value) : NO_ROOM
+    }
+    if (!isCopied(place.sessionId, value)) return value
+    hold(place, { result: value })
+    return { kind: 'research_output_withheld', message: WITHHELD_NOTICE }
+  },
+  message(text: string, place) {
+    if (text.length <= MAX_OWN_WORDS) return text
+    hold(place, { text })
+    return RECEIVED_NOTICE
+  },
+  reply(json: string, place) {
+    const answers = JSON.parse(json) as unknown
+    const kept = withoutLongTexts(answers)
+    if (JSON.stringify(kept) === JSON.stringify(answers)) return json
+    hold(place, { result: answers })
+    return JSON.stringify(kept)
+  },
+}
+
+export const whatMayBeStored: WhatMayBeStored = (connection, place, value) => {
+  const { runId, kind, id, toolName, phase } = place
+  if (kind === 'args' && beginsResearch(toolName, value as string)) markResearchRun(connection, runId)
+  const run = researchRun(connection, runId)
+  if (!run?.isResearch) return value
+  const isFinal = phase !== 'provisional'
+  const rule = RULES[kind] as (given: unknown, where: Place) => unknown
+  return rule(value, { runId, sessionId: run.sessionId, id, toolName, isFinal }) as typeof value | null
+}
+
+const beginsResearch = (toolName: string | undefined, args: string): boolean =>
+  toolName === 'read_research_source' ||
+  toolName === 'write_deconstruction_report' ||
+  (toolName === 'read_skill' && args.includes(`"${DECONSTRUCT}"`))
+
+const withoutCopies = (sessionId: string, text: string): string =>
+  readTextsOf(sessionId)?.withoutCopies(text) ?? text
+
+const isCopied = (sessionId: string, value: unknown): boolean => readTextsOf(sessionId)?.areIn(value) ?? false
+
+const hold = ({ id, ...place }: Place, values: RealValues): boolean =>
+  id !== undefined && holdValues({ ...place, id }, values)
+
+function withoutLongTexts(value: unknown): unknown {
+  if (typeof value === 'string') return value.length > MAX_OWN_WORDS ? RECEIVED_NOTICE : value
+  if (Array.isArray(value)) return value.map(withoutLongTexts)
+  if (!isRecord(value)) return value
+  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withoutLongTexts(member)]))
+}
+
+function rememberPages(place: Place, result: unknown): void {
+  const pages = isRecord(result) && Array.isArray(result.pages) ? result.pages.filter(isRecord) : []
+  for (const { text, title, url, requestedUrl } of pages) {
+    if (typeof text !== 'string') continue
+    const titles = [title, url, requestedUrl].filter((known) => typeof known === 'string')
+    rememberReadText(place, text, titles)
+  }
+}
+
+/** For other subjects that store what a run has said: nothing when it may not be kept. */
+export const mayStore = (connection: Connection, runId: string, value: unknown): boolean => {
+  const run = researchRun(connection, runId)
+  return !run?.isResearch || !isCopied(run.sessionId, value)
+}

@@ -1,0 +1,190 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
+import { getActiveAgentCommand } from '../assistant/record/index.ts'
+import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
+import { skillsSubsystem } from '../skills/index.ts'
+import { ScriptedConversation } from '../tools/scripted-conversation.ts'
+import { clearImportMaterials } from './books/held-texts.ts'
+import { ReferenceImportService } from './books/import-service.ts'
+import { getResearchReport, readPersonalReports } from './index.ts'
+import { dropHeldValues } from './material/index.ts'
+
+// Threads run built programs.
+vi.mock('./measure/measure-in-thread.ts', async () => {
+  const { runMeasureJob } = await import('./measure/measure-worker.ts')
+  return {
+    async measureReport(job: Parameters<typeof runMeasureJob>[0]) {
+      const answer = runMeasureJob(job)
+      if (answer.ok) return answer.report
+      if ('mismatch' in answer) return answer
+      throw new Error(answer.error)
+    },
+  }
+})
+
+const SENTENCE =
+  'When the boat came in at last, nobody on the long grey quay so much as turned to look at him.'
+const BOOK = Array.from(
+  { length: 3 },
+  (_, at) =>
+    `Chapter ${at + 1}\n\n${SENTENCE.replace('boat', ['boat', 'ferry', 'barge'][at]!)} Emma waited in the rain.`,
+).join('\n\n')
+
+let talk: ScriptedConversation
+let imports: ReferenceImportService
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    await database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+    return { scopeType: 'global' }
+  })
+  imports = new ReferenceImportService(
+    () => talk.database,
+    (job) => parseReferenceDocument(job),
+  )
+})
+afterEach(async () => {
+  clearImportMaterials()
+  await talk.end()
+})
+
+async function bringBook() {
+  const bytes = new TextEncoder().encode(BOOK)
+  const staged = await imports.stage('page', 'r', { name: 'quay.txt', bytes })
+  if (staged.status === 'failed') throw new Error(staged.reason)
+  const { stagingId, known } = staged.preview
+  const named = known ?? { title: 'The Quay', bookAuthor: 'Ann Lee' }
+  const reattachRevisionId = known?.revisionId
+  const source = await imports.commit('page', {
+    stagingId,
+    title: named.title,
+    bookAuthor: named.bookAuthor,
+    reattachRevisionId,
+  })
+  const { id: sourceId, revisionId, title: label } = source
+  talk.references = [{ type: 'research_source', sourceId, revisionId, label }]
+}
+
+const readChapter = (number: number) => ({
+  name: 'read_research_source',
+  args: { name: 'The Quay', filter: { number } },
+})
+const report = (args: object) => ({ name: 'write_deconstruction_report', args })
+const save = (analysis: object) => report({ action: 'save_draft', title: 'The Quay: why it grips', analysis })
+
+const everythingStored = () =>
+  talk.database.read((db) => {
+    const tables = db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").pluck().all() as string[]
+    return JSON.stringify(tables.map((name) => db.prepare(`SELECT * FROM "${name}"`).all()))
+  })
+
+test('a book is read over several messages and becomes a report, and no other sentence of it is stored', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes, and **nobody** cares.' })] },
+    { text: [`I have begun.\n\nHe writes: ${SENTENCE}`] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers()[0]).toContain(SENTENCE)
+  expect(everythingStored()).not.toContain('so much as turned')
+  expect(everythingStored()).toContain(WITHHELD_NOTICE)
+
+  // The next message names no book.
+  talk.references = []
+  const quotation = `> ${SENTENCE}\n>\n> — Chapter 1`
+  const wrong = quotation.replace('nobody', 'noone')
+  await talk.send(
+    'Go on',
+    { calls: [report({ action: 'inspect' })] },
+    { calls: [readChapter(2), readChapter(3)] },
+    { calls: [save({ prose: `Bare.\n\n${SENTENCE}` })] },
+    { calls: [save({ prose: `Bare.\n\n${wrong}`, cast: [{ name: 'Emma' }, { name: 'Nobody else' }] })] },
+    { calls: [report({ action: 'publish' })] },
+    { calls: [save({ prose: `Bare.\n\n${quotation}` })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().slice(-8)).toMatchObject([
+    { revision: 1, analysis: { plot: 'He comes, and **nobody** cares.' } },
+    { number: 2, hasMore: false },
+    { number: 3 },
+    { code: 'COPIED_PASSAGE', issues: [{ field: 'analysis.prose' }] },
+    { revision: 2 },
+    { code: 'QUOTATION_MISMATCH', message: expect.stringContaining('analysis.prose: source quotation 1') },
+    { revision: 3 },
+    { artifactRefs: [{ kind: 'report' }] },
+  ])
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))).toMatchObject({
+    bookTitle: 'The Quay',
+    snapshot: {
+      scope: { readChapters: 3, fullyReadChapters: 3, knownChapters: 3 },
+      statistics: { quotes: [{ unit: 0, at: 0 }] },
+      cast: [{ name: 'Emma' }],
+    },
+  })
+  expect(everythingStored()).not.toContain('waited in the rain')
+  expect(everythingStored().split('so much as turned')).toHaveLength(2)
+  expect(talk.database.read((db) => getActiveAgentCommand(db, talk.sessionId))).toBeNull()
+})
+
+test('after a restart the same file brings back the book, and the draft goes on', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { text: ['So far.'] },
+  )
+  await talk.settled()
+  clearImportMaterials()
+  dropHeldValues(talk.sessionId)
+
+  talk.references = []
+  await talk.send('Go on', { calls: [readChapter(2)] }, { text: ['I need the file.'] })
+  await talk.settled()
+  expect(talk.results()).toMatchObject([
+    { digest: expect.any(String) },
+    { revision: 1 },
+    { status: 'unavailable' },
+  ])
+
+  await bringBook()
+  await talk.send(
+    'Here it is',
+    { calls: [readChapter(2)] },
+    { calls: [report({ action: 'inspect' })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  expect(talk.results().slice(-2)).toMatchObject([
+    { revision: 1, analysis: { plot: 'He comes.' } },
+    { status: 'committed' },
+  ])
+  expect(talk.database.read(readPersonalReports)).toHaveLength(1)
+})
+
+test('a long request is read and not stored, and sent twice it is one run', async () => {
+  await bringBook()
+  const content = `/deconstruct ${'This is how I want it done. '.repeat(50)}`
+  const turn = { sessionId: talk.sessionId, userMessageId: crypto.randomUUID(), content, model: talk.model }
+  talk.answers = [{ text: ['Yes.'] }]
+  const first = await talk.ask('aiAssistantRunCreate', turn)
+  const second = await talk.ask('aiAssistantRunCreate', turn)
+  expect(second.runId).toBe(first.runId)
+  talk.runId = first.runId
+  await talk.settled()
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('This is how I want it done.')
+  expect(everythingStored()).not.toContain('This is how I want it done.')
+})
+
+test('a message that points at a deleted report is sent, and says so', async () => {
+  const reportId = crypto.randomUUID()
+  talk.references = [{ type: 'research_report', reportId, sectionId: 'body', label: 'Emma' }]
+  await talk.send('What does it say?', { text: ['It is gone.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('was deleted')
+})

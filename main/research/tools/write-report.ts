@@ -1,0 +1,206 @@
+import { z } from 'zod'
+import { analysisDraftSchema, researchReportPublicationSchema } from '../../../shared/research/index.ts'
+import { isLanguage } from '../../../shared/text/index.ts'
+import { digestOf, DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { endAgentCommand } from '../../assistant/record/index.ts'
+import { type Connection, systemEnv } from '../../runtime/index.ts'
+import { defineTool, type ToolExecutionContext } from '../../tools/index.ts'
+import { readTaskSource } from '../books/index.ts'
+import { readTextsOf } from '../material/index.ts'
+import { measureReport, readReportSourceMaterial } from '../measure/index.ts'
+import { insertResearchReport } from '../reports/reports.ts'
+import {
+  assertResearchSourceRead,
+  deleteReportDraft,
+  readingScopeOf,
+  readReportDraft,
+  type ReportDraft,
+  requireResearchWrite,
+  type ResearchTask,
+  type ResearchWorkspace,
+  resumeResearchWorkspace,
+  saveReportDraft,
+  verifiedResearchSpans,
+} from '../tasks/index.ts'
+
+const CONTRACT = { contractVersion: 4 }
+
+const input = z.strictObject({
+  action: z.enum(['save_draft', 'inspect', 'publish']),
+  title: z.string().max(200).nullish(),
+  analysis: z.record(z.string(), z.unknown()).nullish(),
+  expectedRevision: z.int().min(0).nullish(),
+})
+
+type Input = z.infer<typeof input>
+
+export const writeDeconstructionReport = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'Save report fields progressively with save_draft; supplied fields replace completely, omitted fields remain. Inspect retrieves saved fields and revision. Publish the saved draft without resending analysis. metadata.language is the report language: zh-CN|en-US|vi-VN|th-TH|ja-JP|ko-KR. Nine Markdown fields: positioning, opening, readerPayoff, differentiation, worldbuilding, characters, plot, prose, recipe. Structured cast/terms/promises/rhythm/limitations carry source names and chapter numbers; the runtime derives statistics and charts. Read deconstruct for writing rules.',
+    input,
+    artifacts({ details }) {
+      const { reportId, title } = (details ?? {}) as { reportId?: string; title?: string }
+      return reportId ? [{ kind: 'report', id: reportId, title: title ?? '' }] : []
+    },
+    async run(given, context) {
+      const workspace = await enqueueToolObservation(scope, (connection) =>
+        resumeResearchWorkspace(connection, scope),
+      )
+      if (!workspace) {
+        throw new DocumentError('READ_REQUIRED', 'Read research material before writing a report.')
+      }
+      if (given.action === 'inspect') return inspect(scope, workspace)
+      assertOwnWords(scope.sessionId, given)
+      return given.action === 'publish'
+        ? publish(scope, workspace, given, context)
+        : save(workspace, given, context)
+    },
+  })
+
+const inspect = ({ database }: ToolScope, { authority }: ResearchWorkspace) =>
+  database.read((connection) => {
+    const { report_revision_id: publishedReportId } = requireResearchWrite(connection, authority)
+    return { ...CONTRACT, publishedReportId, ...readReportDraft(connection, authority.taskId) }
+  })
+
+/** Drafts lie on the disk. So each save is held against the book, and the model learns which field repeats it. */
+function assertOwnWords(sessionId: string, { title, analysis }: Input): void {
+  const read = readTextsOf(sessionId)
+  const copied = Object.entries({ title, ...analysis }).filter(([, value]) => read?.areIn(value))
+  if (copied.length === 0) return
+  const issues = copied.map(([name]) => ({
+    field: name === 'title' ? name : `analysis.${name}`,
+    code: 'copied_source_passage',
+    message:
+      'A passage repeats the book. Say it in words of your own, or quote at most 200 characters and name the source below.',
+  }))
+  throw new DocumentError(
+    'COPIED_PASSAGE',
+    'Analysis contains a copied source passage. Nothing was saved. Correct only these fields.',
+    { issues },
+  )
+}
+
+function requireOpenTask(connection: Connection, { authority }: ResearchWorkspace): ResearchTask {
+  const task = requireResearchWrite(connection, authority)
+  if (task.report_revision_id) {
+    throw new DocumentError(
+      'RESEARCH_CLOSED',
+      'This research is already published. Read the immutable report.',
+    )
+  }
+  assertResearchSourceRead(connection, authority)
+  return task
+}
+
+/** The stored draft with what the call brings laid over it. */
+function nextDraft(connection: Connection, taskId: string, given: Input): ReportDraft {
+  const before = readReportDraft(connection, taskId)
+  if (typeof given.expectedRevision === 'number' && given.expectedRevision !== before.revision) {
+    throw new DocumentError('CONFLICT', 'The report draft changed. Inspect it before retrying.', {
+      modelView: { revision: before.revision },
+    })
+  }
+  return {
+    title: given.title?.trim() || before.title,
+    analysis: analysisDraftSchema.parse({ ...before.analysis, ...given.analysis }),
+    revision: before.revision + 1,
+  }
+}
+
+function save(workspace: ResearchWorkspace, given: Input, { write }: ToolExecutionContext) {
+  if (!given.title?.trim() && !Object.keys(given.analysis ?? {}).length) {
+    throw new DocumentError('VALIDATION_FAILED', 'Supply a title or analysis fields to save.')
+  }
+  const { authority } = workspace
+  const { taskId } = authority
+  return write((connection) => {
+    requireOpenTask(connection, workspace)
+    const draft = nextDraft(connection, taskId, given)
+    saveReportDraft(connection, authority, draft)
+    return { ...CONTRACT, ok: true, status: 'committed', taskId, revision: draft.revision }
+  })
+}
+
+/**
+ * Measures outside of the transaction, since a long book takes seconds, and looks there whether draft and reading still are
+ * what was measured.
+ */
+async function publish(
+  { database, sessionId }: ToolScope,
+  workspace: ResearchWorkspace,
+  given: Input,
+  { write, signal }: ToolExecutionContext,
+) {
+  const { authority, config } = workspace
+  const { taskId } = authority
+  const basis = (connection: Connection) => {
+    requireOpenTask(connection, workspace)
+    const { title, analysis } = nextDraft(connection, taskId, given)
+    return {
+      publication: researchReportPublicationSchema.parse({ title, analysis }),
+      spans: verifiedResearchSpans(connection, authority),
+    }
+  }
+  const { publication, spans, source, material } = database.read((connection) => {
+    const read = basis(connection)
+    return {
+      ...read,
+      source: readTaskSource(connection, taskId),
+      material: readMaterial(() => readReportSourceMaterial(connection, taskId, read.spans)),
+    }
+  })
+  const { metadata } = publication.analysis
+  const language = metadata?.language ?? (isLanguage(config.language) ? config.language : 'en-US')
+  const measured = await measureReport({ analysis: publication.analysis, material, language }, signal)
+  if ('mismatch' in measured) throw new DocumentError('QUOTATION_MISMATCH', measured.mismatch)
+
+  return write((connection) => {
+    const now = basis(connection)
+    if (digestOf(now) !== digestOf({ publication, spans })) {
+      throw new DocumentError('CONFLICT', 'The report draft changed. Inspect it before retrying.')
+    }
+    const publishedAt = systemEnv.now()
+    const stamp = new Date(publishedAt).toISOString().replace('T', ' ').replace('Z', ' UTC')
+    const bookTitle = metadata?.bookTitle || String(config.title)
+    const { id: reportId, title } = insertResearchReport(connection, {
+      taskId,
+      title: `${publication.title} · ${stamp}`,
+      bookTitle,
+      bookAuthor: metadata?.bookAuthor || String(config.bookAuthor),
+      language,
+      snapshot: {
+        ...measured.analysis,
+        metadata: { ...metadata, language },
+        version: 4,
+        scope: readingScopeOf(source!, spans, language),
+        statistics: measured.statistics,
+      },
+      requestHash: digestOf(publication),
+    })
+    connection
+      .prepare(
+        `UPDATE deconstruction_tasks SET report_revision_id = @reportId, status = 'completed', phase = 'report',
+           finished_at = @publishedAt, updated_at = @publishedAt WHERE id = @taskId`,
+      )
+      .run({ reportId, publishedAt, taskId })
+    deleteReportDraft(connection, taskId)
+    endAgentCommand(connection, sessionId, 'deconstruct')
+    return { ...CONTRACT, ok: true, status: 'committed', taskId, details: { reportId, title } }
+  })
+}
+
+/** Some of what was read is in memory no more. */
+function readMaterial<T>(read: () => T): T {
+  try {
+    return read()
+  } catch (error) {
+    throw new DocumentError(
+      'READ_AGAIN',
+      'Read the source again before publishing its measurements. If its text is gone, ask the author to select the same file again; the draft is still there.',
+      { modelView: { reason: error instanceof Error ? error.message : undefined } },
+    )
+  }
+}
