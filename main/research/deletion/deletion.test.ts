@@ -57,7 +57,7 @@ beforeEach(async () => {
       language: 'en-US',
       requestHash: '',
       snapshot: { version: 4, scope: { ...scope, charactersRead: 9, limitation: '' }, statistics },
-    })
+    }).id
   })
 })
 afterEach(() => database.close())

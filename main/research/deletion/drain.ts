@@ -2,6 +2,7 @@ import { executionSupervisor } from '../../assistant/calls/index.ts'
 import { stopSessionRun } from '../../assistant/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { dropHeldValues } from '../material/index.ts'
 
 /**
  * Stops every run that works on these tasks, and waits until none of its tools can write any more. Call it once the deletion is
@@ -31,6 +32,7 @@ export async function drainResearchMaterialRuns(
         'CONFLICT',
         'Research material executions are still stopping. Retry the deletion.',
       )
+    dropHeldValues(sessionId)
   }
   await database.writeTransaction((db) =>
     db

@@ -110,13 +110,13 @@ function nextDraft(connection: Connection, taskId: string, given: Input): Report
   }
 }
 
-function save(workspace: ResearchWorkspace, given: Input, { write }: ToolExecutionContext) {
+function save(workspace: ResearchWorkspace, given: Input, context: ToolExecutionContext) {
   if (!given.title?.trim() && !Object.keys(given.analysis ?? {}).length) {
     throw new DocumentError('VALIDATION_FAILED', 'Supply a title or analysis fields to save.')
   }
   const { authority } = workspace
   const { taskId } = authority
-  return write((connection) => {
+  return context.write((connection) => {
     requireOpenTask(connection, workspace)
     const draft = nextDraft(connection, taskId, given)
     saveReportDraft(connection, authority, draft)
@@ -132,7 +132,7 @@ async function publish(
   { database, sessionId }: ToolScope,
   workspace: ResearchWorkspace,
   given: Input,
-  { write, signal }: ToolExecutionContext,
+  context: ToolExecutionContext,
 ) {
   const { authority, config } = workspace
   const { taskId } = authority
@@ -154,10 +154,10 @@ async function publish(
   })
   const { metadata } = publication.analysis
   const language = metadata?.language ?? (isLanguage(config.language) ? config.language : 'en-US')
-  const measured = await measureReport({ analysis: publication.analysis, material, language }, signal)
+  const measured = await measureReport({ analysis: publication.analysis, material, language }, context.signal)
   if ('mismatch' in measured) throw new DocumentError('QUOTATION_MISMATCH', measured.mismatch)
 
-  return write((connection) => {
+  return context.write((connection) => {
     const now = basis(connection)
     if (digestOf(now) !== digestOf({ publication, spans })) {
       throw new DocumentError('CONFLICT', 'The report draft changed. Inspect it before retrying.')
