@@ -1,4 +1,5 @@
 import { PITCH_BRIEF_SECTION_KEYS } from '../shared/assistant/pitch-brief.ts'
+import { FREEZE_REASONS } from '../shared/device/index.ts'
 import { DATA_KINDS } from '../shared/requests/data-change.ts'
 import {
   type ChapterSyncStatus,
@@ -85,7 +86,11 @@ const knownVoiceState: Check<VoiceState> = (value) => {
 /** What each push member hands to its listener. */
 export const PAYLOADS = {
   authAccountChanging: record({ requestId: filledText }),
-  updatePrepareEditors: record({ requestId: filledText, phase: oneOf(['prepare', 'save', 'resume']) }),
+  updatePrepareEditors: record({
+    requestId: filledText,
+    phase: oneOf(['prepare', 'freeze', 'save', 'resume']),
+    reason: oneOf(FREEZE_REASONS),
+  }),
   updateEvent: record({ type: oneOf(['state']), state: (value: unknown) => value }),
   notificationChanged: signal,
   dataChanged: record({ projectId: orNull(filledText), kinds: listOf(oneOf(DATA_KINDS)) }),

@@ -27,6 +27,7 @@ export class Computer {
   readonly folder = mkdtempSync(join(tmpdir(), 'larkspindle-'))
   readonly #opened = join(this.folder, 'opened')
   readonly #programs: ChildProcess[] = []
+  readonly #startedAnew: Program[] = []
   #backend: Awaited<ReturnType<typeof startLocalBackend>> | undefined
 
   /** With `isSignedIn`, lin has signed in on it: it is a copy of one that was prepared before all tests. */
@@ -100,6 +101,13 @@ export class Computer {
     throw new Error('The program ended before its window had painted')
   }
 
+  /** The program that `program` has started in its place, once its first window has painted. */
+  async startedAnew(program: Program): Promise<Program> {
+    const next = await this.#connect(program.process)
+    this.#startedAnew.push(next)
+    return next
+  }
+
   /** A later start: it hands its arguments over and ends. Answers its exit status. */
   async startAgain(...args: string[]): Promise<number | null> {
     const [status] = (await once(this.#spawn(['--headless', ...args], {}), 'exit')) as [number | null]
@@ -112,6 +120,7 @@ export class Computer {
   }
 
   async dispose(): Promise<void> {
+    for (const program of this.#startedAnew) await program.quit()
     for (const program of this.#programs) {
       if (program.exitCode === null && program.signalCode === null) {
         program.kill('SIGTERM')
@@ -136,6 +145,14 @@ export class Computer {
 }
 
 type Api = QuillVaneApi
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
 
 /** On the same machine, or the files that a test picks would have no paths. */
 const connect = (address: string) => chromium.connectOverCDP(address, { isLocal: true })
@@ -259,6 +276,11 @@ export class Program {
 
   /** Asks the program to end, as the system would, and waits until it has. */
   async quit(): Promise<number | null> {
+    if (this.process.exitCode !== null && isAlive(this.mainPid)) {
+      // It has taken the place of the one that the test has started.
+      process.kill(this.mainPid, 'SIGTERM')
+      while (isAlive(this.mainPid)) await new Promise((resolve) => setTimeout(resolve, 50))
+    }
     this.process.kill('SIGTERM')
     return this.process.exitCode ?? ((await once(this.process, 'exit')) as [number | null])[0]
   }

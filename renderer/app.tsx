@@ -5,7 +5,9 @@ import {
   AppFrame,
   AuthModal,
   CommandPalette,
+  LocalDataResetTerminalOverlay,
   OnboardingFlow,
+  ResetStartupNoticeBanner,
   SyncStatusBanner,
   useAppModalsStore,
   useAppPreferencesStore,
@@ -17,9 +19,12 @@ import {
 export function AccountApp() {
   useSaveBeforeClosing()
   return (
-    <AccountAccessGate>
-      <App />
-    </AccountAccessGate>
+    <>
+      <AccountAccessGate>
+        <App />
+      </AccountAccessGate>
+      <LocalDataResetTerminalOverlay />
+    </>
   )
 }
 
@@ -35,6 +40,7 @@ function App() {
         <Outlet />
       </AppFrame>
       {isSyncOn && <SyncStatusBanner />}
+      <ResetStartupNoticeBanner />
       <CommandPalette />
       <OnboardingFlow />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}

@@ -10,21 +10,28 @@ import { startLocalBackend } from './local-backend.mjs'
 import { main, root, setUp } from './setup.mjs'
 
 const BACKEND_VARIABLES = ['LARKSPINDLE_API_URL', 'LARKSPINDLE_GRPC_URL', 'LARKSPINDLE_SYNC_GRPC_URL']
+/** Names the backend that came with a program: one that starts anew inherits the address, and nobody answers there. */
+const OWN_BACKEND = 'LARKSPINDLE_OWN_BACKEND'
 /** The shell in which npm runs this command; a start by a link has another parent, which does not stay. */
 const shellOfNpm = process.env.npm_lifecycle_event === 'start' ? process.ppid : undefined
 
 await main(async () => {
   setUp()
   build()
-  const backend = BACKEND_VARIABLES.some((name) => process.env[name])
-    ? undefined
-    : await startLocalBackend({ folder: accountsFolder() })
+  const [apiUrl] = BACKEND_VARIABLES
+  const isInherited = process.env[OWN_BACKEND] && process.env[OWN_BACKEND] === process.env[apiUrl]
+  const isChosen = !isInherited && BACKEND_VARIABLES.some((name) => process.env[name])
+  const backend = isChosen ? undefined : await startLocalBackend({ folder: accountsFolder() })
   const program = spawn(
     process.execPath,
     [join(root, 'dist', 'main', 'index.js'), ...process.argv.slice(2)],
     {
       stdio: 'inherit',
-      env: { ...withoutNpm(process.env), ...backend?.addresses },
+      env: {
+        ...withoutNpm(process.env),
+        ...backend?.addresses,
+        [OWN_BACKEND]: backend?.addresses[apiUrl] ?? '',
+      },
     },
   )
   // The program ends in order by itself; whoever started it waits until it has.

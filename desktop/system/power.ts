@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { inFreshContext } from '../fresh-context.ts'
@@ -19,6 +20,8 @@ const systemClocks: Clocks = { wall: () => Date.now(), monotonic: () => performa
 
 /** What Node alone can tell: the supplies that Linux lists, and sleep by the two clocks drifting apart. */
 export function watchPower(clocks: Clocks = systemClocks, supplies = SUPPLIES): Power {
+  const askSystem =
+    BATTERY_QUESTIONS[process.platform] && askEverySoOften(BATTERY_QUESTIONS[process.platform]!)
   const suspended = new Listeners<[]>()
   const resumed = new Listeners<[]>()
   let timer: NodeJS.Timeout | undefined
@@ -47,10 +50,46 @@ export function watchPower(clocks: Clocks = systemClocks, supplies = SUPPLIES): 
   }
   return {
     get isOnBattery() {
-      return isOnBattery(supplies)
+      return askSystem ? askSystem() : isOnBattery(supplies)
     },
     onSuspend: (listener) => add(suspended, listener),
     onResume: (listener) => add(resumed, listener),
+  }
+}
+
+interface BatteryQuestion {
+  command: readonly [string, ...string[]]
+  isOnBattery: RegExp
+}
+
+const BATTERY_QUESTIONS: Partial<Record<NodeJS.Platform, BatteryQuestion>> = {
+  darwin: { command: ['pmset', '-g', 'batt'], isOnBattery: /'Battery Power'/ },
+  win32: {
+    command: [
+      'powershell.exe',
+      '-NoProfile',
+      '-Command',
+      '(Get-CimInstance -ClassName Win32_Battery).BatteryStatus',
+    ],
+    // 1: the battery is discharging.
+    isOnBattery: /^1\b/m,
+  },
+}
+
+/** The answer takes a while, so it is the last one that is known. Until there is one, the machine counts as on battery. */
+function askEverySoOften({ command: [program, ...args], isOnBattery: onBattery }: BatteryQuestion) {
+  let known = true
+  let askedAt = -Infinity
+  return () => {
+    const now = performance.now()
+    if (now - askedAt >= LOOK_EVERY_MS) {
+      askedAt = now
+      // A system that cannot tell has no battery, as far as anybody knows.
+      execFile(program, args, { timeout: LOOK_EVERY_MS, windowsHide: true }, (_error, answer) => {
+        known = onBattery.test(answer)
+      })
+    }
+    return known
   }
 }
 

@@ -3,6 +3,7 @@ export { type Env, systemEnv } from './env.ts'
 export { accountRuntime, AccountRuntimeBoundary } from './account/account-runtime.ts'
 export { registerAccountCache, resetAccountCaches } from './account/account-caches.ts'
 export {
+  APP_DATA_DIR_NAME,
   type LocalDataPaths,
   localDataPaths,
   resolveLocalDataPaths,

@@ -13,6 +13,12 @@ export {
   ExternalOpenFailedError,
   openExternalStrict,
 } from './windows/external-open.ts'
+export {
+  recoverFromReset,
+  ResetRecoveryHaltError,
+  resetRecoveryCopy,
+  runResetTrashSweep,
+} from './reset/index.ts'
 export { createPageFiles } from './windows/page-files.ts'
 export * from './media/index.ts'
 export * from './notifications/index.ts'

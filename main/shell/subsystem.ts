@@ -8,10 +8,15 @@ import {
 } from './media/index.ts'
 import { registerNotificationHandlers } from './notifications/index.ts'
 import { registerAppPreferencesHandlers } from './preferences/handlers.ts'
+import { registerLocalDataResetHandlers } from './reset/index.ts'
+import { registerLocalStorageHandlers, startStorageMaintenance } from './storage/index.ts'
 import { registerUnsavedTextHandlers } from './unsaved/unsaved-texts.ts'
 
 export const shellSubsystem: Subsystem = {
   registerAppHandlers,
+  registerLocalDataResetHandlers,
+  registerLocalStorageHandlers,
+  startStorageMaintenance: (database, paths) => startStorageMaintenance(database, paths),
   registerAuthHandlers: () => registerAuthHandlers(accountServices()),
   registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
   registerAppPreferencesHandlers,

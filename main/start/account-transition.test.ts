@@ -56,6 +56,6 @@ test('a page that is lost while it saves, and that none replaces in time, ends t
   expect(await enter()).toMatchObject({ isLocked: true })
   // Nothing was typed there, so nobody is asked to save before the window closes.
   const [opened] = windows.all
-  expect(await new EditorSaves().prepare([opened!], 1000)).toBe(true)
+  expect(await new EditorSaves().prepare([opened!], { budgetMs: 1000 })).toBe(true)
   expect(window!.pushes).toEqual([])
 })

@@ -1,4 +1,5 @@
 import type { DesktopHost, MessageBox } from '../../desktop/index.ts'
+import type { FreezeReason } from '../../shared/device/index.ts'
 import type { Language } from '../../shared/text/index.ts'
 import {
   type AssistantQuitCoordinator,
@@ -36,6 +37,8 @@ export class Application {
   #ending: Promise<void> | undefined
   #isEnding = false
   #isWithoutWindows = false
+  /** Something holds all windows still, and will end the program itself. */
+  #isFrozen = false
   /** When a window was last opened in place of the lost ones. */
   #comebackAt = -Infinity
 
@@ -61,7 +64,7 @@ export class Application {
   /** It is on its way out: whoever starts the program again finds no window here that stays. */
   get isLeaving(): boolean {
     const isForced = this.#quitCoordinator?.getState() === 'forcing'
-    return this.#isEnding || this.#isQuitting || this.#isWithoutWindows || isForced
+    return this.#isEnding || this.#isQuitting || this.#isWithoutWindows || this.#isFrozen || isForced
   }
 
   async openWindow(path?: string): Promise<AppWindow> {
@@ -73,6 +76,7 @@ export class Application {
   }
 
   async #mayClose(window: AppWindow): Promise<boolean> {
+    if (this.#isFrozen) return false
     return this.#isQuitting || this.#mayEnd([window], 'window-close')
   }
 
@@ -88,6 +92,7 @@ export class Application {
    * asked. An author who then wants to stay gets a window back.
    */
   async #quitWithoutWindows(): Promise<void> {
+    if (this.#isFrozen) return
     this.#isWithoutWindows = true
     await this.#parts.transition.whenSettled()
     await this.quit()
@@ -101,6 +106,7 @@ export class Application {
 
   /** Quits unless the author has a reason not to. Whoever asks again meanwhile gets the same answer. */
   async quit(): Promise<void> {
+    if (this.#isFrozen) return
     if (!this.#isQuitting) {
       this.#asking ??= this.#mayEnd(this.#parts.windows.all, 'before-quit').finally(() => {
         this.#asking = undefined
@@ -128,9 +134,10 @@ export class Application {
 
   /** The system does not ask and does not wait: save, shut down in order, go. */
   async #endNow(): Promise<void> {
+    if (this.#isFrozen) return
     this.#isEnding = true
     const { windows, editors, lifecycle } = this.#parts
-    await editors.prepare(windows.all, SYSTEM_END_SAVE_MS)
+    await editors.prepare(windows.all, { budgetMs: SYSTEM_END_SAVE_MS })
     await lifecycle()?.prepareForExit({
       reason: 'quit',
       activeWorkPolicy: 'cancel',
@@ -143,6 +150,24 @@ export class Application {
     this.#isEnding = true
     this.#ending ??= this.#parts.host.close().finally(() => this.#parts.exit(0))
     return this.#ending
+  }
+
+  /**
+   * Saves what every window holds and holds them all still, for something that ends the program by itself: until `thaw` no
+   * window closes and nothing quits. False, with everything as it was, when a window cannot save.
+   */
+  async freeze(reason: FreezeReason): Promise<boolean> {
+    const { transition, editors, windows } = this.#parts
+    if (this.isLeaving || transition.isPending) return false
+    this.#isFrozen = true
+    if (await editors.prepare(windows.all, { reason })) return true
+    this.thaw()
+    return false
+  }
+
+  thaw(): void {
+    this.#isFrozen = false
+    this.#parts.editors.resume(this.#parts.windows.all)
   }
 
   /** Brings what was typed last into the documents, as far as that can be had now; the author writes on. */

@@ -88,6 +88,10 @@ export class MainProcess {
     return this.#runtime.requireLocalDatabase()
   }
 
+  get msWithoutFocus(): number {
+    return this.#windows.msWithoutFocus
+  }
+
   /** Resolves when the first window is open and answered, or when somebody ended the program before that. */
   async start(): Promise<void> {
     this.application.registerWindowLifecycle()

@@ -1,10 +1,17 @@
 import { z } from 'zod'
+import type { FreezeReason } from '../../shared/device/index.ts'
 import { answer, type Page } from '../ipc/index.ts'
 import { accountRuntime, SAVE_BEFORE_CLOSE_MS, systemEnv } from '../runtime/index.ts'
 import type { AppWindow } from '../shell/index.ts'
 import { hasReadyPage } from './page-readiness.ts'
 
 const readyInput = z.strictObject({ requestId: z.uuid(), saved: z.boolean() })
+
+interface SaveWish {
+  phase: 'prepare' | 'freeze' | 'save'
+  /** What the windows show meanwhile. */
+  reason: FreezeReason
+}
 
 interface SaveRequest {
   /** The pages that have not answered, each with the function that stops watching it. */
@@ -24,20 +31,29 @@ export class EditorSaves {
   }
 
   /** Before something ends them: they take no more input, until `resume` lets the author write on. */
-  prepare(windows: readonly AppWindow[], budgetMs = SAVE_BEFORE_CLOSE_MS): Promise<boolean> {
-    return this.#ask(windows, 'prepare', budgetMs)
+  prepare(
+    windows: readonly AppWindow[],
+    { budgetMs = SAVE_BEFORE_CLOSE_MS, reason = 'close' }: { budgetMs?: number; reason?: FreezeReason } = {},
+  ): Promise<boolean> {
+    return this.#ask(windows, { phase: 'prepare', reason }, budgetMs)
   }
 
   /** While the author writes on. */
   save(windows: readonly AppWindow[], budgetMs: number): Promise<boolean> {
-    return this.#ask(windows, 'save', budgetMs)
+    return this.#ask(windows, { phase: 'save', reason: 'close' }, budgetMs)
   }
 
-  #ask(windows: readonly AppWindow[], phase: 'prepare' | 'save', budgetMs: number): Promise<boolean> {
+  #ask(windows: readonly AppWindow[], wish: SaveWish, budgetMs: number): Promise<boolean> {
     const pages = windows.filter(hasReadyPage).map((window) => window.currentPage())
-    // Signed out there is nothing to write, so nothing to save, and nobody who could say so.
-    if (pages.length === 0 || accountRuntime.userId === null) return Promise.resolve(true)
     const requestId = systemEnv.uuid()
+    const push = ({ phase, reason }: SaveWish) => {
+      for (const page of pages) page.push('updatePrepareEditors', { requestId, phase, reason })
+    }
+    // Signed out there is nothing to write, so nothing to save, and nobody who could say so.
+    if (pages.length === 0 || accountRuntime.userId === null) {
+      if (wish.phase === 'prepare') push({ ...wish, phase: 'freeze' })
+      return Promise.resolve(true)
+    }
     return accountRuntime.withoutContext(
       () =>
         new Promise((resolve) => {
@@ -53,7 +69,7 @@ export class EditorSaves {
             pages.map((page) => [page, page.onGone(() => this.#takeAnswer(requestId, page, true))]),
           )
           this.#open.set(requestId, { waitingFor, settle })
-          for (const page of pages) page.push('updatePrepareEditors', { requestId, phase })
+          push(wish)
         }),
     )
   }
@@ -61,7 +77,7 @@ export class EditorSaves {
   resume(windows: readonly AppWindow[]): void {
     const requestId = systemEnv.uuid()
     for (const window of windows)
-      window.currentPage().push('updatePrepareEditors', { requestId, phase: 'resume' })
+      window.currentPage().push('updatePrepareEditors', { requestId, phase: 'resume', reason: 'close' })
   }
 
   #takeAnswer(requestId: string, page: Page, saved: boolean): void {

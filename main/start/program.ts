@@ -21,6 +21,10 @@ import {
   connectApplication,
   createPageFiles,
   openAccountServices,
+  recoverFromReset,
+  ResetRecoveryHaltError,
+  resetRecoveryCopy,
+  runResetTrashSweep,
   takeSecondStart,
   TokenRefreshScheduler,
   nextZoom,
@@ -78,20 +82,31 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       process.exit(0)
     }
     recallLanguage()
+    recoverFromReset()
     mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
     mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
   } catch (error) {
     return endWithoutProfile(error, options)
   }
 
+  const noteFailure = (error: unknown) =>
+    logErrorMetadata('[main] Something failed that nobody waited for', error)
   setAccountRequestAdmission(() => accountRuntime.assertAccessible())
   const windowNamed = (windowId: string) => host.windows.find(({ id }) => id === windowId)
   connectApplication({
     application: {
       version: readVersion(),
       locale: host.locale,
+      power: host.power,
+      msWithoutFocus: () => main?.msWithoutFocus ?? 0,
       openFolder: (folder) => host.openOutside(folder),
       handOverTyped: async () => main?.application.handOverTyped(),
+      freeze: async (reason) => (await main?.application.freeze(reason)) ?? false,
+      async startAnew() {
+        // The browser would go on writing into the folder that the next start moves away.
+        await host.close().catch(noteFailure)
+        host.relaunch()
+      },
       async zoomWindow(key, windowId) {
         const window = windowNamed(windowId)
         await window?.zoom(nextZoom(window.zoomFactor, `Mod+${key}`))
@@ -103,8 +118,6 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   })
   connectWebBrowser({ browser: host })
   // Work in the background may fail with nobody waiting for it; an author at work must not lose the program.
-  const noteFailure = (error: unknown) =>
-    logErrorMetadata('[main] Something failed that nobody waited for', error)
   process.on('unhandledRejection', noteFailure).on('uncaughtException', noteFailure)
   ignoreLostOutput()
 
@@ -126,6 +139,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       new TokenRefreshScheduler(account.auth).start()
       await host.windows[0]?.painted
       sayWhereItIsDriven()
+      void runResetTrashSweep()
       return main
     } catch (error) {
       logErrorMetadata('[main] The program could not start', error)
@@ -189,17 +203,21 @@ function createHost(options: StartOptions, profileFolder: string, browserFolder:
 /** Without a display nobody could answer a dialog, unless somebody drives the program. */
 const isAnswered = ({ isHeadless, devtoolsPort }: StartOptions) => !isHeadless || devtoolsPort !== undefined
 
-/** The folder of all data cannot be used, so the browser that says so gets one that does not last. */
+/** The folder of all data cannot be used, or must not be, so the browser that says so gets one that does not last. */
 async function endWithoutProfile(failure: unknown, options: StartOptions): Promise<never> {
   const folder = dirname(localDataPaths().appDataRoot)
-  const error = writeRefusalOf(folder) ?? failure
+  const isInDoubt = failure instanceof ResetRecoveryHaltError
+  const error = isInDoubt ? failure : (writeRefusalOf(folder) ?? failure)
   const reason = error instanceof Error ? error.message : String(error)
   console.error(`Larkspindle cannot use its folder ${folder}: ${reason}`)
+  if (isInDoubt)
+    logErrorMetadata('[reset-commit] boot recovery halted', failure, { ids: { reason: failure.reason } })
   if (isAnswered(options)) {
     try {
       const browserFolder = mkdtempSync(join(tmpdir(), 'larkspindle-'))
       const host = createHost(options, folder, browserFolder)
-      await showStartFailure(host, error)
+      if (isInDoubt) await host.showMessage(resetRecoveryCopy(host.locale))
+      else await showStartFailure(host, error)
       await host.close()
       await rm(browserFolder, { recursive: true, force: true, maxRetries: 5 })
     } catch {

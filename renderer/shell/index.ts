@@ -28,6 +28,10 @@ export { useIsPainted } from './data/use-is-painted.ts'
 export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { useSettled } from './data/use-settled.ts'
+export { RESET_BUSY_COPY_KEYS } from './device/active-work.ts'
+export { ResetStartupNoticeBanner } from './device/reset-notice.tsx'
+export { useLocalDataResetStore } from './device/reset-store.ts'
+export { LocalDataResetTerminalOverlay } from './device/terminal-overlay.tsx'
 export {
   actionErrorKey,
   authorFacingText,

@@ -1,5 +1,6 @@
 import type { SignInRequests } from '../account/requests.ts'
 import type { AssistantRequests } from '../assistant/requests.ts'
+import type { DeviceRequests } from '../device/index.ts'
 import type { ChapterDocumentRequests } from '../document/requests.ts'
 import type { LintRequests } from '../lint/index.ts'
 import type { MediaRequests } from '../media/index.ts'
@@ -29,6 +30,7 @@ interface RequestTypes
   extends
     AccountRequests,
     SignInRequests,
+    DeviceRequests,
     AppPreferencesRequests,
     UnsavedTextRequests,
     NovelRequests,

@@ -1,14 +1,6 @@
-/** The long work that an author can see, in the order in which it is always listed. */
-const ACTIVE_WORK_KINDS = [
-  'assistant_run',
-  'waiting_for_author',
-  'generation_stream',
-  'consistency_review',
-  'voice_capture',
-  'export',
-] as const
+import { ACTIVE_WORK_KINDS, type ActiveWorkKind } from '../../../shared/device/index.ts'
 
-export type ActiveWorkKind = (typeof ACTIVE_WORK_KINDS)[number]
+export type { ActiveWorkKind }
 
 export function normalizeActiveWorkKinds(kinds: Iterable<ActiveWorkKind>): ActiveWorkKind[] {
   const present = new Set(kinds)

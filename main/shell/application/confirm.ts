@@ -75,6 +75,42 @@ const DESTRUCTIVE_PROMPTS = {
       buttons: ['ลบทั้งหมด', 'ยกเลิก'],
     },
   },
+  reset_all_data: {
+    'zh-CN': {
+      message: '真的要清除这台电脑上的全部数据吗？',
+      detail: '所有账号的作品和设置都会清除，从没同步过的无法恢复。应用随后会重新启动。',
+      buttons: ['全部清除', '取消'],
+    },
+    'en-US': {
+      message: 'Clear all data on this computer?',
+      detail:
+        'The novels and settings of every account go, and what was never synced cannot come back. The app then restarts.',
+      buttons: ['Clear everything', 'Cancel'],
+    },
+    'ja-JP': {
+      message: 'このコンピューターのデータをすべて消去しますか？',
+      detail:
+        'すべてのアカウントの作品と設定が消去され、一度も同期していないものは元に戻せません。その後、アプリが再起動します。',
+      buttons: ['すべて消去', 'キャンセル'],
+    },
+    'ko-KR': {
+      message: '이 컴퓨터의 데이터를 모두 지울까요?',
+      detail:
+        '모든 계정의 작품과 설정이 지워지며, 한 번도 동기화하지 않은 것은 되돌릴 수 없습니다. 그런 다음 앱이 다시 시작됩니다.',
+      buttons: ['모두 지우기', '취소'],
+    },
+    'vi-VN': {
+      message: 'Xóa toàn bộ dữ liệu trên máy này?',
+      detail:
+        'Tác phẩm và cài đặt của mọi tài khoản sẽ bị xóa, những gì chưa từng đồng bộ không thể khôi phục. Sau đó ứng dụng khởi động lại.',
+      buttons: ['Xóa tất cả', 'Hủy'],
+    },
+    'th-TH': {
+      message: 'ลบข้อมูลทั้งหมดในเครื่องนี้หรือไม่',
+      detail: 'นิยายและการตั้งค่าของทุกบัญชีจะถูกลบ ส่วนที่ไม่เคยซิงค์จะกู้คืนไม่ได้ จากนั้นแอปจะเริ่มใหม่',
+      buttons: ['ลบทั้งหมด', 'ยกเลิก'],
+    },
+  },
 } as const
 
 type DestructiveAction = keyof typeof DESTRUCTIVE_PROMPTS

@@ -1,4 +1,5 @@
-import type { FileChoice, MessageBox, SaveChoice } from '../../../desktop/index.ts'
+import type { FileChoice, MessageBox, Power, SaveChoice } from '../../../desktop/index.ts'
+import type { FreezeReason } from '../../../shared/device/index.ts'
 import { definePorts } from '../../runtime/index.ts'
 
 /** The running program, as a request may use it. What it asks stands over the window that is named. */
@@ -6,9 +7,19 @@ export interface Application {
   readonly version: string
   /** The language of the desktop, as a BCP 47 tag. */
   readonly locale: string
+  readonly power: Pick<Power, 'isOnBattery' | 'onResume'>
+  /** Since when no window has had the focus; 0 while one has it. */
+  msWithoutFocus(): number
   openFolder(path: string): Promise<void>
   /** Waits for the words that editors have not handed over yet, in every window. */
   handOverTyped(): Promise<void>
+  /**
+   * Saves what every window holds; from then on nobody types, no window closes and nothing quits. False, with everything
+   * as it was, when a window cannot save.
+   */
+  freeze(reason: FreezeReason): Promise<boolean>
+  /** Closes every window, ends this process and starts the program again. */
+  startAnew(): Promise<void>
   zoomWindow(key: '+' | '-' | '0', windowId: string): Promise<void>
   /** Answers the index of the chosen button. */
   ask(question: MessageBox, windowId: string): Promise<number>

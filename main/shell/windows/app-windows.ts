@@ -27,6 +27,8 @@ export class AppWindows {
   /** Resolves when there is somebody to answer; the first window is opened before. */
   readonly #isMounted: Promise<void>
   readonly #open = new Map<string, AppWindow>()
+  /** When a window last got or lost the focus. */
+  #focusChangedAt = systemEnv.monotonic()
 
   constructor(host: DesktopHost, pageOrigin: string, isMounted: Promise<void>) {
     this.#host = host
@@ -37,6 +39,12 @@ export class AppWindows {
 
   get all(): readonly AppWindow[] {
     return [...this.#open.values()]
+  }
+
+  /** Since when the author has been elsewhere; 0 while one of the windows has the focus. */
+  get msWithoutFocus(): number {
+    if (this.all.some(({ host }) => host.isFocused)) return 0
+    return systemEnv.monotonic() - this.#focusChangedAt
   }
 
   async createWindow({ path = '/', mayClose }: AppWindowOptions = {}): Promise<AppWindow> {
@@ -50,6 +58,7 @@ export class AppWindows {
     const window: AppWindow = { host, currentPage: pagesOf(host) }
     this.#open.set(host.id, window)
     host.onClosed(() => this.#open.delete(host.id))
+    host.onFocusChange(() => (this.#focusChangedAt = systemEnv.monotonic()))
     host.onRequest(async (request) => {
       // Asked for at once: after any wait another page may have taken its place.
       const page = window.currentPage()

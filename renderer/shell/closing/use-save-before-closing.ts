@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
 import { flushEditorsForUpdate } from '../account/editor-saves.ts'
+import { useLocalDataResetStore } from '../device/reset-store.ts'
 import { quillVane } from '../quill-vane.ts'
 
 /**
  * The main process asks for what the editors hold. On "prepare" something is about to end this window: from then on
  * the page takes no input, so that nothing can be typed that would not be saved, until "resume" says that it stays.
- * On "save" somebody else is about to write, and the author writes on.
+ * On "freeze" it does the same with nothing to save. On "save" somebody else is about to write, and the author writes on.
  */
 export function useSaveBeforeClosing(): void {
   useEffect(() => {
@@ -35,9 +36,11 @@ export function useSaveBeforeClosing(): void {
       document.body.inert = false
       writtenIn?.focus({ preventScroll: true })
     }
-    const stop = quillVane.onUpdatePrepareEditors(({ requestId, phase }) => {
+    const stop = quillVane.onUpdatePrepareEditors(({ requestId, phase, reason }) => {
+      if (phase !== 'save') useLocalDataResetStore.setState({ terminal: reason === 'reset' })
       if (phase === 'resume') return resume()
-      if (phase === 'prepare') prepare()
+      if (phase !== 'save') prepare()
+      if (phase === 'freeze') return
       void save(requestId)
     })
     return () => {

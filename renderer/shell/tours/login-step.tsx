@@ -2,6 +2,7 @@ import { useId } from 'react'
 import { Button, Heading, Text } from '../../kit/index.ts'
 import { AuthForm } from '../account/auth-form.tsx'
 import { useLostSessionText } from '../account/lost-session-notice.tsx'
+import { ResetStartupNotice } from '../device/reset-notice.tsx'
 import { useTranslation } from '../i18n/use-translation.ts'
 
 interface LoginStepProps {
@@ -21,6 +22,7 @@ export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
       data-autofocus
       className="m-auto flex w-full max-w-105 flex-col px-6 py-16 outline-none"
     >
+      <ResetStartupNotice className="mb-8" />
       <header className="mb-8 flex flex-col gap-2">
         {!lostSession && (
           <Text type="supporting" color="secondary">

@@ -133,6 +133,15 @@ const SECTIONS: readonly SettingsSection[] = [
     preferences: ['showContextUsage', 'aiSessionLimit'],
     Controls: lateView(async () => (await loadAssistantSettings()).AiSessionSettings),
   },
+  {
+    id: 'data_reset',
+    tab: 'local',
+    labelKey: 'settings.dataReset.title',
+    descriptionKey: 'settings.dataReset.description',
+    keywordsKey: 'settings.dataReset.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await import('./device/index.ts')).LocalDataResetSection),
+  },
 ]
 
 async function loadModels() {

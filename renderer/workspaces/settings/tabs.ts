@@ -8,6 +8,7 @@ export const SETTINGS_TABS = [
   { id: 'general', labelKey: 'settings.tab.general' },
   { id: 'writing', labelKey: 'novel.destination.writing' },
   { id: 'ai', labelKey: 'nav.aiAssistant' },
+  { id: 'local', labelKey: 'settings.tab.local' },
 ] as const satisfies readonly {
   id: string
   labelKey: MessageKey

@@ -26,6 +26,8 @@ interface ConfirmDialogProps {
   error?: ReactNode
   onConfirm: () => void
   onCancel: () => void
+  /** Wide enough for a list of what goes. */
+  isWide?: boolean
   className?: string
 }
 
@@ -45,6 +47,7 @@ export function ConfirmDialog({
   error,
   onConfirm,
   onCancel,
+  isWide = false,
   className,
 }: ConfirmDialogProps) {
   const titleId = useId()
@@ -65,7 +68,7 @@ export function ConfirmDialog({
       isOpen={open}
       role="alertdialog"
       purpose={pending ? 'required' : 'form'}
-      width={400}
+      width={isWide ? 560 : 400}
       aria-labelledby={titleId}
       aria-describedby={description ? descriptionId : undefined}
       aria-busy={pending}

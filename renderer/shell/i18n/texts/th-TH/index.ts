@@ -4,6 +4,7 @@ import { auth } from './auth.ts'
 import { chapterReport } from './chapter-report.ts'
 import { common } from './common.ts'
 import { dashboard } from './dashboard.ts'
+import { device } from './device.ts'
 import { editor } from './editor.ts'
 import { exportNovel } from './export-novel.ts'
 import { genres } from './genres.ts'
@@ -27,6 +28,7 @@ export default {
   ...nav,
   ...notifications,
   ...settings,
+  ...device,
   ...genres,
   ...dashboard,
   ...novel,

@@ -1,0 +1,89 @@
+import { useEffect } from 'react'
+import { create } from 'zustand'
+import type { StartupNotice } from '../../../shared/device/index.ts'
+import { Button, Icon } from '../../kit/index.ts'
+import { cn } from '../cn.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { quillVane } from '../quill-vane.ts'
+
+interface ResetNoticeState {
+  notice: StartupNotice | null
+  load: () => Promise<void>
+  dismiss: () => void
+}
+
+/** One for the greeting and the banner: read in one place, it is gone from the other. */
+export const useResetNoticeStore = create<ResetNoticeState>()((set, get) => {
+  let loading: Promise<void> | undefined
+  return {
+    notice: null,
+    load: () =>
+      (loading ??= quillVane.getStartupNotices().then(
+        (notice) => set({ notice }),
+        () => {}, // the next start tells it again
+      )),
+    dismiss() {
+      if (!get().notice) return
+      set({ notice: null })
+      quillVane.ackStartupNotice().catch(() => {})
+    },
+  }
+})
+
+export function resetNoticeLines(notice: StartupNotice): MessageKey[] {
+  if (notice.status === 'reset_failed') return ['settings.dataReset.notice.failed']
+  const lines: MessageKey[] = ['settings.dataReset.notice.completed']
+  if (notice.revocation === 'unconfirmed') lines.push('settings.dataReset.notice.revokeUnconfirmed')
+  if (notice.trashCleanup === 'pending') lines.push('settings.dataReset.notice.trashPending')
+  return lines
+}
+
+/** What became of a reset, once the program has started anew. */
+export function ResetStartupNotice({ className }: { className?: string }) {
+  const { t } = useTranslation()
+  const { notice, load, dismiss } = useResetNoticeStore()
+  useEffect(() => void load(), [load])
+  if (!notice) return null
+  const isWarning = notice.status === 'reset_failed' || notice.revocation === 'unconfirmed'
+  return (
+    <div
+      role="status"
+      className={cn(
+        'flex items-start gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-2 ps-3 pe-1 ring-1 ring-(--color-border)',
+        isWarning && 'ring-(--mark-finding)',
+        className,
+      )}
+    >
+      <span
+        aria-hidden="true"
+        className={cn('flex h-5 items-center', isWarning && 'text-(--color-text-warning)')}
+      >
+        <Icon icon={isWarning ? 'warning' : 'info'} />
+      </span>
+      <div className="min-w-0 grow">
+        <p className="font-medium">{t('settings.dataReset.notice.title')}</p>
+        {resetNoticeLines(notice).map((key) => (
+          <p key={key}>{t(key)}</p>
+        ))}
+      </div>
+      <Button
+        variant="ghost"
+        size="sm"
+        isIconOnly
+        icon="close"
+        label={t('common.close')}
+        className="-my-1"
+        onClick={dismiss}
+      />
+    </div>
+  )
+}
+
+export function ResetStartupNoticeBanner() {
+  return (
+    <div className="pointer-events-none fixed inset-x-0 top-2.5 z-80 flex justify-center">
+      <ResetStartupNotice className="pointer-events-auto max-w-140 shadow-(--shadow-med)" />
+    </div>
+  )
+}

@@ -1,0 +1,1 @@
+export { LocalDataResetSection } from './reset-section.tsx'

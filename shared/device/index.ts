@@ -1,0 +1,2 @@
+export * from './active-work.ts'
+export * from './requests.ts'
