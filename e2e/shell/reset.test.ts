@@ -28,10 +28,11 @@ test('the device is cleared of all accounts while somebody types in another wind
 
   program = await computer.startedAnew(program)
   await program.page.getByRole('heading', { name: 'Start writing your book' }).waitFor()
-  await program.page.getByText('The data on this computer was cleared.').waitFor()
+  const greeting = program.page.getByRole('dialog', { name: 'Start writing your book' })
+  await greeting.getByText('The data on this computer was cleared.').waitFor()
   const control = join(computer.dataFolder, 'reset-control')
   await expect.poll(() => readdirSync(join(control, 'trash')), { timeout: 10_000 }).toEqual([])
-  await program.page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await greeting.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => existsSync(join(control, 'marker.json'))).toBe(false)
 
   await program.signIn('mei')

@@ -39,7 +39,7 @@ export {
   describeRefusal,
 } from './errors/describe-error.ts'
 export { describeModelFailure } from './errors/describe-model-failure.ts'
-export { formatBytes } from './frame/account/storage-usage.ts'
+export { Avatar } from './frame/account/avatar.tsx'
 export { AppFrame } from './frame/app-frame.tsx'
 export {
   useGuideNavigation,
@@ -51,6 +51,7 @@ export { PROJECT_PATH, useProjectNavigation } from './frame/navigation/use-proje
 export { useMainContentWidth } from './frame/panes/main-content-width.ts'
 export { PaneResizeHandle, previewWidth } from './frame/panes/pane-resize-handle.tsx'
 export { ASSISTANT_RAIL, DOCK, MINIMUM_MAIN_WIDTH, usePaneWidthsStore } from './frame/panes/pane-widths.ts'
+export { formatBytes } from './i18n/format-bytes.ts'
 export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/languages.ts'
 export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'

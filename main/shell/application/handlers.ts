@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { answer, noInput } from '../../ipc/index.ts'
-import { localDataPaths } from '../../runtime/index.ts'
+import { accountRuntime, localDataPaths } from '../../runtime/index.ts'
 import { applicationPorts } from './ports.ts'
 
 export function registerAppHandlers(): void {
@@ -8,7 +8,9 @@ export function registerAppHandlers(): void {
   if (!application) return
   answer('appGetVersion', noInput, () => application.version)
   answer('appOpenLocalDataDir', noInput, async () => {
-    await application.openFolder(localDataPaths().accountDataRoot)
+    const { accountDataRoot, appDataRoot } = localDataPaths()
+    // Signed out there is no folder of an account.
+    await application.openFolder(accountRuntime.userId === null ? appDataRoot : accountDataRoot)
   })
   answer('appZoomWindow', z.strictObject({ key: z.enum(['+', '-', '0']) }), ({ key }, { page }) =>
     application.zoomWindow(key, page.windowId),

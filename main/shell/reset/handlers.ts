@@ -44,15 +44,16 @@ function createLocalDataReset(application: Application): LocalDataReset {
       notice: 'pending',
     })
   return new LocalDataReset({
-    newResetId: systemEnv.uuid,
+    newResetId: () => systemEnv.uuid(),
     canMoveProfile: (resetId) => canMoveProfile(files, localDataPaths(), homedir(), resetId),
     lifecycle: activeRuntimeLifecycle,
     freeze: () => application.freeze('reset'),
     arm: (resetId) => record(resetId, 'pending'),
     revoke: (timeoutMs) => accountServices().auth.revokeCurrentSessionForReset(timeoutMs),
     recordRevocation: record,
-    announceFailure: async (failure, windowId) =>
-      void (await application.ask(resetFailureCopy(failure, application.locale), windowId)),
+    announceFailure: async (failure, windowId) => {
+      await application.ask(resetFailureCopy(failure, application.locale), windowId)
+    },
     startAnew: () => application.startAnew(),
   })
 }

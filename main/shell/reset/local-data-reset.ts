@@ -14,19 +14,19 @@ const REVOKE_TIMEOUT_MS = 5_000
 export type ResetFailure = 'QUIESCE_TIMED_OUT' | 'QUIESCE_FAILED' | 'RESET_JOURNAL_WRITE_FAILED'
 
 interface ResetSteps {
-  newResetId(): string
-  canMoveProfile(resetId: string): boolean
-  lifecycle(): RuntimeLifecycle | undefined
+  newResetId: () => string
+  canMoveProfile: (resetId: string) => boolean
+  lifecycle: () => RuntimeLifecycle | undefined
   /** Saves what every window holds, and holds them still; false when one cannot save, and all go on. */
-  freeze(): Promise<boolean>
+  freeze: () => Promise<boolean>
   /** From then on the next start clears the device, whatever happens here. Throws when it could not be written. */
-  arm(resetId: string): void
-  revoke(timeoutMs: number): Promise<ResetRevocation>
-  recordRevocation(resetId: string, revocation: ResetRevocation): void
+  arm: (resetId: string) => void
+  revoke: (timeoutMs: number) => Promise<ResetRevocation>
+  recordRevocation: (resetId: string, revocation: ResetRevocation) => void
   /** Resolves when the author has read it. */
-  announceFailure(failure: ResetFailure, windowId: string): Promise<void>
+  announceFailure: (failure: ResetFailure, windowId: string) => Promise<void>
   /** Ends this process. */
-  startAnew(): Promise<void>
+  startAnew: () => Promise<void>
 }
 
 type Quiesce = () => Promise<PrepareForExitResult>

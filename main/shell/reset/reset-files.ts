@@ -35,7 +35,7 @@ export interface ResetFiles {
 
 const MISSING = new Set(['ENOENT', 'ENOTDIR'])
 const isNotThere = (error: unknown) =>
-  error instanceof Error && 'code' in error && MISSING.has(`${error.code}`)
+  error instanceof Error && 'code' in error && MISSING.has(String(error.code))
 
 export const resetFiles: ResetFiles = {
   makeFolder: (path) => void mkdirSync(path, { recursive: true, mode: 0o700 }),

@@ -103,6 +103,11 @@ export function usePageOwner(): PageOwner {
     const stopSignIn = quillVane.onSignInRequired(() => {
       if (!handledRequest) useAppModalsStore.getState().openAuthModal()
     })
+    // Lists are saved whole: a window that knew only its own would take back what another one has changed.
+    const readPreferencesAgain = () => {
+      if (isConnected && !handledRequest) void useAppPreferencesStore.getState().load()
+    }
+    window.addEventListener('focus', readPreferencesAgain)
     window.addEventListener('language-change', speakLanguage)
     void connect()
     return () => {
@@ -110,6 +115,7 @@ export function usePageOwner(): PageOwner {
       stopChanging()
       stopKeeping()
       stopSignIn()
+      window.removeEventListener('focus', readPreferencesAgain)
       window.removeEventListener('language-change', speakLanguage)
     }
   }, [saveFor])

@@ -35,6 +35,12 @@ interface PendingWrite {
 
 const fieldsOf = (patch: AppPreferencesPatch) => Object.keys(patch) as (keyof AppPreferences)[]
 
+const without = (patch: AppPreferencesPatch, fields: readonly string[]): AppPreferencesPatch =>
+  Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field)))
+
+/** Read again and unchanged, they must not look like news to whoever works with them. */
+const isSame = (one: AppPreferences, other: AppPreferences) => JSON.stringify(one) === JSON.stringify(other)
+
 /**
  * The author's preferences. What is shown is always the last record that the main process confirmed, with
  * every write that still waits merged over it: a failed write therefore falls back by itself.
@@ -42,6 +48,8 @@ const fieldsOf = (patch: AppPreferencesPatch) => Object.keys(patch) as (keyof Ap
 export const useAppPreferencesStore = create<AppPreferencesState & AppPreferencesActions>()((set, get) => {
   let confirmed = DEFAULT_PREFERENCES
   let confirmations = 0
+  /** What has to hold while the program runs, whatever is read again meanwhile. */
+  let local: AppPreferencesPatch = {}
   let loading: Promise<void> | undefined
   const pending: PendingWrite[] = []
 
@@ -49,7 +57,7 @@ export const useAppPreferencesStore = create<AppPreferencesState & AppPreference
     pending.reduce((preferences, { patch }) => mergePreferences(preferences, patch), confirmed)
 
   function confirm(preferences: AppPreferences) {
-    confirmed = preferences
+    confirmed = mergePreferences(preferences, local)
     confirmations += 1
   }
 
@@ -59,7 +67,8 @@ export const useAppPreferencesStore = create<AppPreferencesState & AppPreference
     try {
       const preferences = await quillVane.getAppPreferences()
       // A write that was confirmed meanwhile has answered with a newer record.
-      if (asked === confirmations) confirm(preferences)
+      if (asked === confirmations && !isSame(mergePreferences(preferences, local), confirmed))
+        confirm(preferences)
       set({ preferences: shown(), loaded: true })
     } catch {
       set({ loadFailed: !get().loaded })
@@ -73,6 +82,7 @@ export const useAppPreferencesStore = create<AppPreferencesState & AppPreference
       const answer = await quillVane.updateAppPreferences(write.patch).catch(() => undefined)
       pending.shift()
       if (answer) {
+        local = without(local, fieldsOf(write.patch))
         confirm(answer)
         set({ preferences: shown(), loaded: true, loadFailed: false })
       } else {
@@ -113,6 +123,7 @@ export const useAppPreferencesStore = create<AppPreferencesState & AppPreference
     },
 
     applyLocalPreferences(patch) {
+      local = { ...local, ...patch }
       confirmed = mergePreferences(confirmed, patch)
       set({ preferences: shown() })
     },

@@ -50,16 +50,6 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await import('./sections/daily-goal-section.tsx')).DailyGoalSection),
   },
   {
-    id: 'cloud_sync',
-    tab: 'general',
-    labelKey: 'settings.cloudSync',
-    keywordsKey: 'settings.cloudSync.keywords',
-    isSelfTitled: true,
-    needsAccount: true,
-    preferences: ['cloudSyncEnabled'],
-    Controls: lateView(async () => (await import('./sections/cloud-sync-section.tsx')).CloudSyncSection),
-  },
-  {
     id: 'negative_words',
     tab: 'writing',
     labelKey: 'textLint.category.avoid',
@@ -134,15 +124,65 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await loadAssistantSettings()).AiSessionSettings),
   },
   {
+    id: 'account_identity',
+    tab: 'account',
+    labelKey: 'settings.account.identity',
+    keywordsKey: 'settings.account.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await loadAccount()).AccountIdentitySection),
+  },
+  {
+    id: 'account_linked',
+    tab: 'account',
+    labelKey: 'settings.account.linkedTitle',
+    keywordsKey: 'settings.account.linkedKeywords',
+    Controls: lateView(async () => (await loadAccount()).AccountLinkedAccountsSection),
+  },
+  {
+    id: 'cloud_sync',
+    tab: 'account',
+    labelKey: 'settings.cloudSync',
+    keywordsKey: 'settings.cloudSync.keywords',
+    isSelfTitled: true,
+    preferences: ['cloudSyncEnabled'],
+    Controls: lateView(async () => (await import('./sections/cloud-sync-section.tsx')).CloudSyncSection),
+  },
+  {
+    id: 'account_deletion',
+    tab: 'account',
+    labelKey: 'settings.accountDeletion.title',
+    keywordsKey: 'settings.accountDeletion.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await loadAccount()).AccountDeletionSection),
+  },
+  {
+    id: 'local_storage',
+    tab: 'local',
+    labelKey: 'settings.storage.title',
+    keywordsKey: 'settings.storage.keywords',
+    Controls: lateView(async () => (await loadDevice()).LocalStorageSection),
+  },
+  {
+    id: 'local_data_dir',
+    tab: 'local',
+    labelKey: 'settings.localDataDir.title',
+    keywordsKey: 'settings.localDataDir.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await loadDevice()).LocalDataDirectorySection),
+  },
+  {
     id: 'data_reset',
     tab: 'local',
     labelKey: 'settings.dataReset.title',
     descriptionKey: 'settings.dataReset.description',
     keywordsKey: 'settings.dataReset.keywords',
     isSelfTitled: true,
-    Controls: lateView(async () => (await import('./device/index.ts')).LocalDataResetSection),
+    Controls: lateView(async () => (await loadDevice()).LocalDataResetSection),
   },
 ]
+
+const loadAccount = () => import('./account/index.ts')
+const loadDevice = () => import('./device/index.ts')
 
 async function loadModels() {
   const [models] = await Promise.all([import('./models/index.ts'), loadAssistantTexts()])

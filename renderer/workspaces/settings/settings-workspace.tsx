@@ -1,5 +1,5 @@
 import { useNavigate, useSearch } from '@tanstack/react-router'
-import { useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { Kbd } from '../../kit/index.ts'
 import {
   effectiveBinding,
@@ -13,6 +13,7 @@ import {
   useCommandHandler,
   useTranslation,
 } from '../../shell/index.ts'
+import { AccountTabGate } from './account/account-tab-gate.tsx'
 import { SettingsGroup } from './layout/settings-group.tsx'
 import { SettingsPage } from './layout/settings-page.tsx'
 import { PreferenceFeedback } from './preference-feedback.tsx'
@@ -62,6 +63,11 @@ export function SettingsWorkspace() {
   )
 }
 
+/** What of the tab needs the account stands behind its gate, also where a search has found it. */
+function Gated({ tab, children }: { tab: SettingsTabId; children: ReactNode }) {
+  return tab === 'account' ? <AccountTabGate>{children}</AccountTabGate> : children
+}
+
 function useShownSections(): readonly SettingsSection[] {
   const isAuthenticated = useAuthStore((auth) => auth.isAuthenticated)
   return SETTINGS_SECTIONS.filter(({ needsAccount }) => isAuthenticated || !needsAccount)
@@ -73,7 +79,9 @@ function TabbedSections({ tab }: { tab: SettingsTabId }) {
   const shown = useShownSections()
   const sections = (
     <SceneTransition transitionKey={tab}>
-      <Sections sections={shown.filter((section) => section.tab === tab)} />
+      <Gated tab={tab}>
+        <Sections sections={shown.filter((section) => section.tab === tab)} />
+      </Gated>
     </SceneTransition>
   )
   // One tab alone offers no choice.
@@ -112,7 +120,9 @@ function SearchResults({ query }: { query: string }) {
   return groups.map(({ tab, hits }) => (
     <div key={tab} className="flex flex-col gap-4">
       <p className="text-(--color-text-secondary)">{t(tabLabelKey(tab))}</p>
-      <Sections sections={hits} />
+      <Gated tab={tab}>
+        <Sections sections={hits} />
+      </Gated>
     </div>
   ))
 }

@@ -8,6 +8,7 @@ export const SETTINGS_TABS = [
   { id: 'general', labelKey: 'settings.tab.general' },
   { id: 'writing', labelKey: 'novel.destination.writing' },
   { id: 'ai', labelKey: 'nav.aiAssistant' },
+  { id: 'account', labelKey: 'settings.tab.account' },
   { id: 'local', labelKey: 'settings.tab.local' },
 ] as const satisfies readonly {
   id: string

@@ -8,7 +8,7 @@ import type { Handover } from './use-handover.ts'
 
 /** What the author has handed over since the last message; what came before that is a press away. */
 export function HandoverStrip({ sessionId, handover }: { sessionId: string; handover: Handover }) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const { files, isUnread, showsOlder, drafts, images, deleteFile, deleteError, removeImage } = handover
   const { isOverLimit, isSeveralBooks } = handover
   const shown = showsOlder ? files : files.filter(({ isNew }) => isNew)
@@ -25,9 +25,9 @@ export function HandoverStrip({ sessionId, handover }: { sessionId: string; hand
               key={id}
               label={name}
               icon={FileText}
-              description={`${name} (${formatBytes(size)})`}
+              description={`${name} (${formatBytes(size, lang)})`}
               endContent={
-                <span className="text-(--color-text-secondary) tabular-nums">{formatBytes(size)}</span>
+                <span className="text-(--color-text-secondary) tabular-nums">{formatBytes(size, lang)}</span>
               }
               onRemove={() => deleteFile(path)}
             />

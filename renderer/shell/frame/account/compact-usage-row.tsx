@@ -6,9 +6,9 @@ const VARIANTS = { ok: 'neutral', warn: 'warning', full: 'error' } as const
 
 /** How much of the account's cloud storage is used. */
 export function CompactUsageRow({ usedBytes, limitBytes }: { usedBytes: number; limitBytes: number }) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const level = storageLevel(usedBytes, limitBytes)
-  const { usedLabel, limitLabel, remainingLabel, percent } = storageLine(usedBytes, limitBytes)
+  const { usedLabel, limitLabel, remainingLabel, percent } = storageLine(usedBytes, limitBytes, lang)
   const amounts = `${usedLabel} / ${limitLabel}`
   return (
     <div className="flex flex-col gap-1.5 text-(length:--text-supporting-size) leading-5">

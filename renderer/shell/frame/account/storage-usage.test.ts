@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatBytes, storageLevel, storageLine } from './storage-usage.ts'
+import { formatBytes } from '../../i18n/format-bytes.ts'
+import { storageLevel, storageLine } from './storage-usage.ts'
 
 test.each([
   [-5, '0 B'],
@@ -8,7 +9,7 @@ test.each([
   [1.5 * 1024 ** 2, '1.5 MB'],
   [3 * 1024 ** 5, '3072.0 TB'],
 ])('%d bytes are %s', (bytes, text) => {
-  expect(formatBytes(bytes)).toBe(text)
+  expect(formatBytes(bytes, 'en-US')).toBe(text)
 })
 
 test.each([
@@ -19,5 +20,5 @@ test.each([
   [Number.NaN, 100, 'ok', 0, '100 B'],
 ])('%d of %d is %s', (used, limit, level, percent, remainingLabel) => {
   expect(storageLevel(used, limit)).toBe(level)
-  expect(storageLine(used, limit)).toMatchObject({ percent, remainingLabel })
+  expect(storageLine(used, limit, 'en-US')).toMatchObject({ percent, remainingLabel })
 })

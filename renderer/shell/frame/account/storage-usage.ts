@@ -1,15 +1,5 @@
-const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
-
-/** The nearest readable size: whole up to kilobytes, with one decimal above. */
-export function formatBytes(bytes: number): string {
-  let size = amount(bytes)
-  let unit = 0
-  while (size >= 1024 && unit < UNITS.length - 1) {
-    size /= 1024
-    unit += 1
-  }
-  return `${unit < 2 ? Math.round(size) : size.toFixed(1)} ${UNITS[unit]}`
-}
+import { formatBytes } from '../../i18n/format-bytes.ts'
+import type { Language } from '../../i18n/languages.ts'
 
 type StorageLevel = 'ok' | 'warn' | 'full'
 
@@ -21,12 +11,12 @@ export function storageLevel(usedBytes: number, limitBytes: number): StorageLeve
 }
 
 /** The texts and the percentage of one line about used storage. */
-export function storageLine(usedBytes: number, limitBytes: number) {
+export function storageLine(usedBytes: number, limitBytes: number, lang: Language) {
   const [used, limit] = [amount(usedBytes), amount(limitBytes)]
   return {
-    usedLabel: formatBytes(used),
-    limitLabel: formatBytes(limit),
-    remainingLabel: formatBytes(limit - used),
+    usedLabel: formatBytes(used, lang),
+    limitLabel: formatBytes(limit, lang),
+    remainingLabel: formatBytes(limit - used, lang),
     percent: limit === 0 ? 0 : Math.min(100, Math.round((used / limit) * 100)),
   }
 }

@@ -1,1 +1,3 @@
+export { LocalDataDirectorySection } from './data-folder-section.tsx'
 export { LocalDataResetSection } from './reset-section.tsx'
+export { LocalStorageSection } from './storage-section.tsx'

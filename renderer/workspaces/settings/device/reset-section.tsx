@@ -11,8 +11,8 @@ import {
   useLocalDataResetStore,
   useTranslation,
 } from '../../../shell/index.ts'
+import { ConfirmationPhrase, matchesConfirmationPhrase } from '../layout/confirmation-phrase.tsx'
 import { SettingsRow } from '../layout/settings-row.tsx'
-import { ConfirmationPhrase, matchesConfirmationPhrase } from './confirmation-phrase.tsx'
 
 const BULLETS = [
   { icon: Trash2, key: 'settings.dataReset.bullet.everything' },

@@ -1,0 +1,91 @@
+import { mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  accountRuntime,
+  LocalDatabase,
+  resolveLocalDataPaths,
+  runtimeShutdownRegistry,
+} from '../../runtime/index.ts'
+import { startStorageMaintenance } from './maintenance.ts'
+import { readLocalStorageUsage } from './measure.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'storage-'))
+const paths = resolveLocalDataPaths(folder, 'lin')
+let database: LocalDatabase
+beforeEach(() => {
+  vi.useFakeTimers()
+  database = new LocalDatabase(paths.databasePath)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  runtimeShutdownRegistry.stopCycles()
+  database.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const MINUTE = 60_000
+const sizeOfFile = () => statSync(paths.databasePath).size
+
+test('what a deleted novel leaves is given back once its author has been away for a while', async () => {
+  accountRuntime.select('lin')
+  await database.enqueueWrite((db) => {
+    db.exec('CREATE TABLE pages (text BLOB)')
+    db.exec(
+      'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 6000) INSERT INTO pages SELECT randomblob(4000) FROM n',
+    )
+    db.exec('DROP TABLE pages')
+    db.pragma('wal_checkpoint(TRUNCATE)')
+  })
+  const before = sizeOfFile()
+  let isAway = false
+  const since = performance.now()
+  const msWithoutFocus = () => (isAway ? performance.now() - since : 0)
+  const power = { isOnBattery: false, onResume: () => () => {} }
+  startStorageMaintenance(database, paths, { power, msWithoutFocus })
+  await vi.advanceTimersByTimeAsync(20 * MINUTE)
+  expect(sizeOfFile()).toBe(before)
+
+  isAway = true
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  vi.useRealTimers()
+  await vi.waitUntil(async () => (await readLocalStorageUsage(database, paths)).lastMaintenance, {
+    timeout: 10_000,
+  })
+  const { lastMaintenance } = await readLocalStorageUsage(database, paths)
+  expect(lastMaintenance?.reclaimedBytes).toBeGreaterThanOrEqual(2000 * 4096)
+  expect(before - sizeOfFile()).toBeGreaterThanOrEqual(lastMaintenance!.reclaimedBytes)
+})
+
+test('every file counts once, in the first place that it belongs to', async () => {
+  const file = (path: string, bytes: number) => {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, Buffer.alloc(bytes))
+  }
+  const own = paths.accountDataRoot
+  file(join(own, 'projects', 'a', 'cover.webp'), 1)
+  file(join(own, 'projects', 'a', 'recovery', 'cover.webp'), 20)
+  file(join(own, 'logs', 'one'), 300)
+  file(join(own, 'notes.txt'), 4000)
+  file(join(paths.appDataRoot, 'accounts', 'mei', 'app.sqlite'), 50_000)
+  file(paths.configPath, 600_000)
+  file(join(paths.resetTrashRoot, 'old', 'app.sqlite'), 7_000_000)
+  file(paths.resetMarkerPath, 8)
+  symlinkSync(paths.resetTrashRoot, join(own, 'link'))
+  const usage = await readLocalStorageUsage(database, paths)
+  expect(usage).toMatchObject({
+    complete: true,
+    currentAccount: { mediaBytes: 1, recoveryBytes: 20, cacheBytes: 300, otherBytes: 4000 },
+    otherAccountsBytes: 50_000,
+    sharedBytes: 600_008,
+    pendingResetBytes: 7_000_000,
+    maintenanceSupported: true,
+  })
+  const signedOut = await readLocalStorageUsage(database, resolveLocalDataPaths(folder, null))
+  expect(signedOut).toMatchObject({
+    currentAccount: null,
+    totalBytes: usage.totalBytes,
+    lastMaintenance: null,
+  })
+})
