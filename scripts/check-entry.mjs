@@ -9,13 +9,14 @@ import { root } from './setup.mjs'
 
 /**
  * Our own files that a page may load at once: what always does when it is imported, what draws the shelf with its offer
- * of cloud sync, and what the editor can tell without its packages.
+ * of cloud sync, what a reset says, and what the editor can tell without its packages.
  */
 const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
   'renderer/assistant/*',
   'renderer/editor/**',
   'renderer/shell/chapters/arrange-chapters.ts',
+  'renderer/shell/device/*',
   'renderer/shell/models/serving-model.ts',
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
