@@ -101,6 +101,22 @@ test('a dead man speaks: his words are marked in every window, until the author 
   await expect.poll(() => marked(other)).toEqual([SAID])
 })
 
+test('the sentence is written anew on the card of its issue, which is resolved by that', async () => {
+  const { page } = talk
+  await page.getByRole('button', { name: 'Chapter report · 1' }).click()
+  asides.push({ text: ['“换过一回图钉。”', '老温的弟弟说。'] })
+  await report(page).getByRole('button', { name: 'Rewrite' }).click()
+  await report(page).getByText('老温的弟弟说').waitFor()
+  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+  await report(page).getByRole('button', { name: 'Use this version' }).click()
+  await report(page).getByText('Resolved').waitFor()
+  const prose = page.getByRole('textbox', { name: 'Chapter prose' })
+  await prose.getByText('“换过一回图钉。”老温的弟弟说。他头也没抬。').waitFor()
+  await expect.poll(() => marked(other)).toEqual([])
+  const asked = JSON.stringify(talk.server.requests.at(-1)!.messages)
+  expect(asked).toContain('老温已经去世。')
+})
+
 test('the notification of a changed chapter opens it from another novel, with its report', async () => {
   const { page } = talk
   await writeChapter(talk.program, chapterId, '她又数了一遍。')

@@ -1,5 +1,5 @@
 import { jsonrepair } from 'jsonrepair'
-import type { z } from 'zod'
+import { z } from 'zod'
 import { parsedJson } from '../../../shared/json.ts'
 
 /** Prose may be full of braces. What a model was asked for begins at one of the first. */
@@ -10,9 +10,11 @@ const BEGINNINGS = 50
  * answer mended, since mending makes something of any text. Throws what is wrong with the best find.
  */
 export function extractAndParseJson<Wanted>(answer: string, schema: z.ZodType<Wanted>): Wanted {
-  const text = answer.slice(answer.lastIndexOf('</think>') + 1)
+  const text = answer.split('</think>').at(-1)!
   const beginnings = [...text.matchAll(/\{/g)].slice(0, BEGINNINGS).map(({ index }) => index)
   let misfit: z.ZodError | undefined
+  const listed = schema.safeParse(listAlone(text, schema))
+  if (!listed.error) return listed.data
   for (const read of [parsedObjectAt, mendedObjectAt]) {
     for (const beginning of beginnings) {
       const found = read(text, beginning)
@@ -25,6 +27,14 @@ export function extractAndParseJson<Wanted>(answer: string, schema: z.ZodType<Wa
   if (!misfit) throw new SyntaxError('The answer holds no object.')
   const [issue] = misfit.issues
   throw new SyntaxError(`${issue?.path.join('.')}: ${issue?.message}`)
+}
+
+/** Asked for an object that holds one list, some models answer the list alone. */
+function listAlone(text: string, schema: z.ZodType): unknown {
+  const [field, ...others] = schema instanceof z.ZodObject ? Object.keys(schema.shape) : []
+  const [, list] = /^\s*(?:```\w*\s*)?(\[[^]*\])\s*(?:```\s*)?$/.exec(text) ?? []
+  const found = list && !others.length ? (parsedJson(list) ?? repaired(list)) : undefined
+  return field && Array.isArray(found) ? { [field]: found } : undefined
 }
 
 function parsedObjectAt(text: string, beginning: number): unknown {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { z } from 'zod'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import { createProject } from '../../novel/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
@@ -48,6 +49,16 @@ test.each([
   ['in a list', `[${drafted}]`],
 ])('a draft is found %s', (_where, answer) => {
   expect(extractAndParseJson(answer, extractionSchema)).toEqual(anna)
+})
+
+test('a list stands for the object that was to hold it, and words beside one don’t', () => {
+  const schema = z.object({ findings: z.array(z.object({ quote: z.string() })) })
+  const findings = [{ quote: '潮' }]
+  for (const found of [findings, []])
+    expect(
+      extractAndParseJson(`<think>[1]</think>\n\`\`\`json\n${JSON.stringify(found)}\n\`\`\``, schema),
+    ).toEqual({ findings: found })
+  expect(() => extractAndParseJson('I found nothing: []', schema)).toThrow('no object')
 })
 
 test.each([

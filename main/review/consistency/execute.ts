@@ -12,7 +12,7 @@ import { authService, getAppPreferences } from '../../shell/index.ts'
 import { findChapterAnchorRow } from '../../story/index.ts'
 import { clampSeverity, type RawFinding } from './answer.ts'
 import { hasScannedInput, placeFindings, recordChapterFindings } from './findings.ts'
-import { buildConsistencyReviewInput, type ConsistencyReviewInput, findEarlierChapter } from './input.ts'
+import { buildConsistencyReviewInput, type ConsistencyReviewInput, listEarlierChapters } from './input.ts'
 import { awaitRest, CHAPTER_NOT_FOUND, findReviewJob, finishJob, type ReviewJob } from './jobs.ts'
 
 /** In less there is nothing to compare. */
@@ -50,9 +50,11 @@ export async function executeJob(
   if (providerId === null || modelId === null) return finish({ status: 'no_model_provider' })
 
   let input = atFirst
+  let earlier = database.read((db) => listEarlierChapters(db, job))
   const readInput = async () => {
     const now = await prepare(database, job)
     if (now) input = now
+    earlier = database.read((db) => listEarlierChapters(db, job))
     return now
   }
   let findings: ProposedFinding[]
@@ -62,7 +64,7 @@ export async function executeJob(
     if (!apiKey) return await finish({ status: 'missing_credential' })
     const answer = await ask({ ...credential, apiKey }, job, readInput)
     if (!answer) return
-    findings = readAnswer(database, input, answer)
+    findings = readAnswer(input, earlier, answer)
   } catch (error) {
     if (error instanceof NotNowError) throw error
     const { reviewInputHash, chapterContentHash } = input
@@ -115,19 +117,17 @@ async function readChapter(
 
 /** A model that has named something, of which nothing can be found in the chapter, has not found it sound. */
 function readAnswer(
-  database: LocalDatabase,
   input: ConsistencyReviewInput,
+  earlier: ReadonlyMap<number, string>,
   answer: readonly (RawFinding | null)[],
 ): ProposedFinding[] {
-  const proposed = database.read((db) =>
-    answer
-      .filter((finding) => finding !== null)
-      .map(({ severity, evidence: { chapter, note }, ...finding }) => ({
-        ...finding,
-        severity: clampSeverity(severity),
-        evidence: { chapterId: chapter === null ? null : findEarlierChapter(db, input, chapter), note },
-      })),
-  )
+  const proposed = answer
+    .filter((finding) => finding !== null)
+    .map(({ severity, evidence: { chapter, note }, ...finding }) => ({
+      ...finding,
+      severity: clampSeverity(severity),
+      evidence: { chapterId: earlier.get(chapter ?? Number.NaN) ?? null, note },
+    }))
   const placed = placeFindings(input.chapterText, proposed)
   if (answer.length > 0 && placed.length === 0)
     throw new ModelRunError('unusable_answer', 'Nothing of what the model quotes stands in the chapter.')

@@ -232,21 +232,17 @@ function readPreviousEnding(connection: Connection, projectId: string, place: Ch
   return text.length > END_SCENE_TAIL_CHARS ? `……${text.slice(-END_SCENE_TAIL_CHARS)}` : text
 }
 
-/** The chapters that a review may name as a source, by the numbers that it reads. */
-export function findEarlierChapter(
+/** The chapters that a review may name as a source, by the numbers that it reads: they may have others when it answers. */
+export function listEarlierChapters(
   connection: Connection,
   { projectId, chapterId }: Pick<ConsistencyReviewInput, 'projectId' | 'chapterId'>,
-  orderIndex: number,
-): string | null {
+): ReadonlyMap<number, string> {
   const place = findChapterAnchorRow(connection, projectId, chapterId)
-  const id =
-    place &&
-    statement(
-      connection,
-      `SELECT id FROM chapters WHERE project_id = @projectId AND order_index = @orderIndex AND deleted_at IS NULL
-         AND ${isBefore('chapters')} LIMIT 1`,
-    )
-      .pluck()
-      .get({ projectId, orderIndex, ...beforePlace(place) })
-  return (id as string | undefined) ?? null
+  if (!place) return new Map()
+  const rows = statement(
+    connection,
+    `SELECT order_index, id FROM chapters
+     WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')}`,
+  )
+  return new Map(rows.raw().all({ projectId, ...beforePlace(place) }) as [number, string][])
 }

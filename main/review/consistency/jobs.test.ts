@@ -265,6 +265,24 @@ test('a review by a model of the backend waits until somebody is signed in there
   expect(reading).not.toHaveBeenCalled()
 })
 
+test('an issue leads to the chapter that the model has read of, whatever number that has by now', async () => {
+  const [, , last] = await talk.database.writeTransaction((db) =>
+    ['Fire', 'Ash', 'Snow'].map((title) => createChapter(db, { projectId, title }).id),
+  )
+  await authorWrites(PROSE, last)
+  talk.answers = [
+    () => {
+      read((db) => db.exec('UPDATE chapters SET order_index = 3 - order_index WHERE order_index IN (1, 2)'))
+      return says([{ ...named('Good evening'), evidence: { chapter: 1, note: 'He is dead.' } }])
+    },
+  ]
+  await settle(last)
+  begin()
+  await ended(last)
+  const [finding] = read((db) => listChapterFindings(db, last!))
+  expect(finding?.evidence?.chapterId).toBe(chapterId)
+})
+
 test('who wants no reviews gets none, and a short chapter needs none', async () => {
   const short = await talk.database.writeTransaction((db) => createChapter(db, { projectId }).id)
   await settle(short)

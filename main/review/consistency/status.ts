@@ -1,6 +1,7 @@
 import type { ChapterReviewState, ChapterReviewStatus } from '../../../shared/review/index.ts'
 import { hashChapterContent } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { getAppPreferences } from '../../shell/index.ts'
 import { buildConsistencyReviewInput } from './input.ts'
 import { findLatestReviewJob, findReviewJob, hasFailed, type ReviewJob } from './jobs.ts'
 
@@ -11,7 +12,10 @@ export function readChapterReviewStatus(
   plainText: string,
 ): ChapterReviewState {
   const job = findLatestReviewJob(connection, chapterId)
-  const consistencyStatus = job ? statusOf(connection, job, plainText) : 'not_checked'
+  const found = job ? statusOf(connection, job, plainText) : 'not_checked'
+  // Whoever wants no reviews gets none by settling the chapter again either.
+  const isOver = found === 'completed' || getAppPreferences(connection).consistencyReviewEnabled
+  const consistencyStatus = isOver ? found : 'skipped'
   const failureReason = consistencyStatus === 'failed' ? (job!.failureDetail ?? job!.status) : null
   return { consistencyStatus, failureReason }
 }

@@ -34,15 +34,15 @@ export interface RewriteBatch extends CandidateBatch {
 
 export type Rewrite = GenerationCandidateBatchController<RewriteBatch>
 
-/** By chapter: whoever leaves one finds its versions when they come back. */
+/** By chapter, or by what else is written anew: whoever leaves one finds its versions when they come back. */
 const rewrites = new Map<string, Rewrite>()
 const stopListening = new Map<string, () => void>()
 
-export function rewriteOf(chapterId: string): Rewrite {
-  let rewrite = rewrites.get(chapterId)
+export function rewriteOf(subject: string): Rewrite {
+  let rewrite = rewrites.get(subject)
   if (!rewrite) {
     rewrite = new GenerationCandidateBatchController<RewriteBatch>({ cancelStream })
-    rewrites.set(chapterId, rewrite)
+    rewrites.set(subject, rewrite)
   }
   return rewrite
 }
@@ -63,9 +63,8 @@ interface Place {
 export async function startRewrite(
   place: Place,
   source: RewriteSource,
-  { ignorePreference = false } = {},
+  { ignorePreference = false, rewrite = rewriteOf(place.chapterId), isSingle = false } = {},
 ): Promise<void> {
-  const rewrite = rewriteOf(place.chapterId)
   const batchId = crypto.randomUUID()
   rewrite.beginBatch({
     batchId,
@@ -76,7 +75,8 @@ export async function startRewrite(
     revealed: false,
     modelSource: 'none',
   })
-  const { count, useDefaultModel, multiModel } = readRewriteSettings()
+  const { useDefaultModel, multiModel, ...settings } = readRewriteSettings()
+  const count = isSingle ? 1 : settings.count
   const isFree = ignorePreference || useDefaultModel
   // Who writes is a wish: what can't be read of it must not keep anybody from writing.
   const { preferred, slate } = await readSurfaceModels(place.projectId, 'rewrite').catch(() => ({

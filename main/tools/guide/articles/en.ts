@@ -118,7 +118,7 @@ export const en: Articles = [
         intro:
           'Each chapter whose story record is brought up to date is compared with all that came before. What contradicts it gets an amber line in the prose, and a number in the list of chapters.',
         steps: [
-          'Click the marked words to read what they contradict and to open the earlier chapter. {editor.findings.intentional} keeps later reviews from naming it again; {editor.findings.dismiss} takes away this one.',
+          'Click the marked words to read what they contradict and to open the earlier chapter. {editor.rewrite.send} has the sentence written anew, and you decide whether to take it. {editor.findings.intentional} keeps later reviews from naming it again; {editor.findings.dismiss} takes away this one.',
           'Open {editor.report.title} above the prose to see all issues of the chapter. It also shows how dialogue and sentences run from beginning to end, how the chapter closes, and its prose hints.',
           'Press {editor.report.beats.generate} there to have a model mark what each passage does to its reader.',
           'After you have changed a chapter, press {editor.storyRecord.never} above the prose to have it reviewed again.',

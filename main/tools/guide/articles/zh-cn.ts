@@ -113,7 +113,7 @@ export const zhCN: Articles = [
         intro:
           '更新一章的故事记录以后，它会自动和前文核对。对不上的地方在正文里有一道琥珀色的线，章节栏里有数字。',
         steps: [
-          '点一下有线的文字，看它和什么对不上，也能翻到前面那一章。选{editor.findings.intentional}，以后的审查不再提它；选{editor.findings.dismiss}，只去掉这一处。',
+          '点一下有线的文字，看它和什么对不上，也能翻到前面那一章。{editor.rewrite.send}会重新写这一句，用不用由你定。选{editor.findings.intentional}，以后的审查不再提它；选{editor.findings.dismiss}，只去掉这一处。',
           '打开正文上方的{editor.report.title}，看这一章的所有问题。那里还有对话和句子从头到尾的起伏、这一章怎样结尾，以及行文提示。',
           '在那里按{editor.report.beats.generate}，让模型标出哪里埋下、哪里转折。',
           '改过一章以后，按正文上方的{editor.storyRecord.never}，就会重新审查。',

@@ -75,7 +75,7 @@ export function ChapterPaper({
   const history = useChapterHistory(chapter, language)
   const [isCopying, setCopying] = useState(false)
   const copyForPlatform = useCallback(() => setCopying(true), [])
-  const issues = useChapterIssues(chapterId)
+  const issues = useChapterIssues(chapterId, live.editorRef)
   const report = useOpenReport(projectId, chapterId)
   const [assetSource, setAssetSource] = useState<NotedPassage>()
   const { editorRef, selection } = live

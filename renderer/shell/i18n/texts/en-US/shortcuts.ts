@@ -21,7 +21,7 @@ export const shortcuts = {
   'shortcuts.cmd.insertSeparator': 'Insert a scene break',
   'shortcuts.cmd.openRevisionDiff': 'Compare revisions',
   'shortcuts.cmd.sendToAi': 'Give selected text to the AI assistant',
-  'shortcuts.cmd.insertAssetRef': 'Refer to an asset',
+  'shortcuts.cmd.insertAssetRef': 'Save as an asset',
   'shortcuts.cmd.focusSettingsSearch': 'Search Settings',
   'shortcuts.cmd.exportNovel': 'Export the novel',
   'shortcuts.cmd.openReferenceLibrary': 'Open the asset library',

@@ -21,7 +21,7 @@ export const shortcuts = {
   'shortcuts.cmd.insertSeparator': '場面の区切りを入れる',
   'shortcuts.cmd.openRevisionDiff': '過去の保存版と比べる',
   'shortcuts.cmd.sendToAi': '選択範囲をAIアシスタントに渡す',
-  'shortcuts.cmd.insertAssetRef': '資料を参照',
+  'shortcuts.cmd.insertAssetRef': '資料として保存',
   'shortcuts.cmd.focusSettingsSearch': '設定を検索',
   'shortcuts.cmd.exportNovel': '作品を書き出す',
   'shortcuts.cmd.openReferenceLibrary': '資料ライブラリを開く',

@@ -21,7 +21,7 @@ export const shortcuts = {
   'shortcuts.cmd.insertSeparator': '장면 구분선 넣기',
   'shortcuts.cmd.openRevisionDiff': '이전 저장본과 비교',
   'shortcuts.cmd.sendToAi': '선택 영역을 AI 도우미에게 보내기',
-  'shortcuts.cmd.insertAssetRef': '자료 참조',
+  'shortcuts.cmd.insertAssetRef': '자료로 저장',
   'shortcuts.cmd.focusSettingsSearch': '설정 검색',
   'shortcuts.cmd.exportNovel': '작품 내보내기',
   'shortcuts.cmd.openReferenceLibrary': '자료 보관함 열기',

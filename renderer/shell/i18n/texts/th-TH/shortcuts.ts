@@ -21,7 +21,7 @@ export const shortcuts = {
   'shortcuts.cmd.insertSeparator': 'แทรกตัวคั่นฉาก',
   'shortcuts.cmd.openRevisionDiff': 'เทียบกับฉบับย้อนหลัง',
   'shortcuts.cmd.sendToAi': 'ส่งข้อความที่เลือกให้ผู้ช่วย AI',
-  'shortcuts.cmd.insertAssetRef': 'อ้างอิงข้อมูลเรื่อง',
+  'shortcuts.cmd.insertAssetRef': 'บันทึกเป็นข้อมูลเรื่อง',
   'shortcuts.cmd.focusSettingsSearch': 'ค้นหาการตั้งค่า',
   'shortcuts.cmd.exportNovel': 'ส่งออกนิยาย',
   'shortcuts.cmd.openReferenceLibrary': 'เปิดคลังข้อมูลเรื่อง',

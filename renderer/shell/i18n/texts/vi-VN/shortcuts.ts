@@ -21,7 +21,7 @@ export const shortcuts = {
   'shortcuts.cmd.insertSeparator': 'Chèn dấu ngắt cảnh',
   'shortcuts.cmd.openRevisionDiff': 'So với bản lưu trước',
   'shortcuts.cmd.sendToAi': 'Gửi đoạn đã chọn cho trợ lý AI',
-  'shortcuts.cmd.insertAssetRef': 'Tham chiếu tư liệu',
+  'shortcuts.cmd.insertAssetRef': 'Lưu thành tư liệu',
   'shortcuts.cmd.focusSettingsSearch': 'Tìm trong Cài đặt',
   'shortcuts.cmd.exportNovel': 'Xuất tác phẩm',
   'shortcuts.cmd.openReferenceLibrary': 'Mở kho tư liệu',

@@ -19,7 +19,7 @@ export const shortcuts = {
   'shortcuts.cmd.insertSeparator': '插入场景分隔',
   'shortcuts.cmd.openRevisionDiff': '对比历史版本',
   'shortcuts.cmd.sendToAi': '把选区交给 AI 助手',
-  'shortcuts.cmd.insertAssetRef': '引用资产',
+  'shortcuts.cmd.insertAssetRef': '存为资产',
   'shortcuts.cmd.focusSettingsSearch': '搜索设置',
   'shortcuts.cmd.exportNovel': '导出作品',
   'shortcuts.cmd.openReferenceLibrary': '打开资产库',

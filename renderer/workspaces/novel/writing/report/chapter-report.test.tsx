@@ -99,6 +99,7 @@ async function open(answer: Partial<ChapterReport> = {}) {
     projectId: 'tides',
   } as OpenChapter
   const issues = {
+    editorRef: { current: null },
     decided: createValueStore<readonly ConsistencyFinding[]>([]),
     gone: createValueStore<ReadonlySet<string>>(new Set()),
   }

@@ -1,4 +1,4 @@
-import { ArrowRight, Check, Flag, Undo2 } from 'lucide-react'
+import { ArrowRight, Check, Flag, Undo2, WandSparkles } from 'lucide-react'
 import type { ConsistencyFinding, FindingStatus } from '../../../../../shared/review/index.ts'
 import { Button, Icon } from '../../../../kit/index.ts'
 import {
@@ -11,6 +11,7 @@ import {
 } from '../../../../shell/index.ts'
 import { askAboutChapter } from '../header/ask-about-chapter.ts'
 import { type ChapterIssues, useDecision, useStored } from './chapter-issues.ts'
+import { RewrittenFinding, useFindingRewrite } from './finding-rewrite.tsx'
 
 interface FindingProps {
   finding: ConsistencyFinding
@@ -36,6 +37,7 @@ export function FindingCard({
   const source = chapters.find(({ id }) => id === evidence?.chapterId)
   const decide = (status: FindingStatus) => void decision.run(finding, status)
   const button = { size: 'sm', isDisabled: decision.isPending } as const
+  const rewrite = useFindingRewrite(finding, issues)
   return (
     <>
       <FindingKind finding={finding} />
@@ -71,43 +73,55 @@ export function FindingCard({
           )}
         </>
       )}
-      <div className="-mx-1 mt-1 -mb-1 flex flex-wrap gap-0.5">
-        {isGone && (
-          <Button
-            {...button}
-            icon={Check}
-            label={t('editor.findings.resolved')}
-            onClick={() => decide('resolved')}
-          />
-        )}
-        {own && (
-          <Button
-            {...button}
-            variant={isGone ? 'ghost' : 'secondary'}
-            label={t('editor.findings.handToAssistant')}
-            onClick={() =>
-              askAboutChapter(
-                { ...own, projectId },
-                t('editor.findings.request', { quote, note: evidence?.note ?? '' }).trim(),
-              )
-            }
-          />
-        )}
-        {!isGone && (
+      {rewrite.batch ? (
+        <RewrittenFinding rewrite={rewrite} language={language} onApplied={() => decide('resolved')} />
+      ) : (
+        <div className="-mx-1 mt-1 -mb-1 flex flex-wrap gap-0.5">
+          {!isGone && (
+            <Button
+              {...button}
+              icon={WandSparkles}
+              label={t('editor.rewrite.send')}
+              onClick={rewrite.start}
+            />
+          )}
+          {isGone && (
+            <Button
+              {...button}
+              icon={Check}
+              label={t('editor.findings.resolved')}
+              onClick={() => decide('resolved')}
+            />
+          )}
+          {own && (
+            <Button
+              {...button}
+              variant="ghost"
+              label={t('editor.findings.handToAssistant')}
+              onClick={() =>
+                askAboutChapter(
+                  { ...own, projectId },
+                  t('editor.findings.request', { quote, note: evidence?.note ?? '' }).trim(),
+                )
+              }
+            />
+          )}
+          {!isGone && (
+            <Button
+              {...button}
+              variant="ghost"
+              label={t('editor.findings.intentional')}
+              onClick={() => decide('intentional')}
+            />
+          )}
           <Button
             {...button}
             variant="ghost"
-            label={t('editor.findings.intentional')}
-            onClick={() => decide('intentional')}
+            label={t('editor.findings.dismiss')}
+            onClick={() => decide('dismissed')}
           />
-        )}
-        <Button
-          {...button}
-          variant="ghost"
-          label={t('editor.findings.dismiss')}
-          onClick={() => decide('dismissed')}
-        />
-      </div>
+        </div>
+      )}
       {decision.error && <StatusMessage tone="error">{decision.error}</StatusMessage>}
     </>
   )

@@ -97,12 +97,14 @@ function ReviewState({
         {t(STATUS_KEYS[status])}
         {reasonKey && <span className="block">{t(reasonKey)}</span>}
       </StatusMessage>
-      <Button
-        size="sm"
-        label={t('editor.storyRecord.never')}
-        className="self-start"
-        onClick={() => askAboutChapter(chapter, t('editor.storyRecord.request'))}
-      />
+      {status !== 'skipped' && (
+        <Button
+          size="sm"
+          label={t('editor.storyRecord.never')}
+          className="self-start"
+          onClick={() => askAboutChapter(chapter, t('editor.storyRecord.request'))}
+        />
+      )}
     </>
   )
 }
