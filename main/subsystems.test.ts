@@ -4,14 +4,11 @@ import './subsystems.ts'
 
 /** Asked of helpers, reviews, hosted batches, official books, sync and updates. Whoever builds one of them strikes it out. */
 const WAITING = [
-  'assertDelegationAuthorization',
   'enqueueChapterDeletion',
   'findHostedBatch',
   'handOverNovel',
-  'isParked',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',
-  'parkRun',
   'projectHostedNotification',
   'readOfficialTemplate',
   'readOfficialTemplates',

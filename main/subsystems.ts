@@ -8,6 +8,7 @@ import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
 import { skillsSubsystem } from './skills/index.ts'
 import { storySubsystem } from './story/index.ts'
+import { subagentsSubsystem } from './subagents/index.ts'
 import { syncSubsystem } from './sync/index.ts'
 import { templatesSubsystem } from './templates/index.ts'
 import { toolsSubsystem } from './tools/index.ts'
@@ -26,6 +27,7 @@ export const subsystems: readonly Subsystem[] = [
   rewritingSubsystem,
   researchSubsystem,
   webSubsystem,
+  subagentsSubsystem,
   reviewSubsystem,
   syncSubsystem,
 ]

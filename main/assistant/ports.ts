@@ -1,6 +1,7 @@
-import type { AiAgentTaskReference } from '../../shared/assistant/index.ts'
-import { type Connection, definePorts, type NarrativeLanguage } from '../runtime/index.ts'
+import type { AiAgentTaskReference, RunIdentity } from '../../shared/assistant/index.ts'
+import { type Connection, definePorts, type LocalDatabase, type NarrativeLanguage } from '../runtime/index.ts'
 import type { AssistantTool } from './calls/index.ts'
+import type { AssistantRun } from './record/index.ts'
 import type { ToolScope } from './tool-scope.ts'
 
 /** What a turn asks of subjects that come after the assistant. */
@@ -20,6 +21,20 @@ interface AssistantPorts {
     reference: AiAgentTaskReference,
     language: NarrativeLanguage,
   ): string
+  /**
+   * Before a request: takes what others have written to this run into its record (`keepMail`), and answers what else its
+   * model is to know of them now.
+   */
+  hearFromOthers(database: LocalDatabase, run: AssistantRun): Promise<string | null>
+  /**
+   * In the write in which a run goes on for an interrupted one: lets whoever that one had sent out go on as well. `goOn`
+   * answers the run that goes on for one of theirs, or null; the answer names all of these.
+   */
+  continueOthers(
+    connection: Connection,
+    runs: { sourceRunId: string; runId: string },
+    goOn: (interrupted: RunIdentity) => string | null,
+  ): string[]
 }
 
 export const { ports: assistantPorts, connect: connectAssistantPorts } = definePorts<AssistantPorts>({
@@ -27,4 +42,6 @@ export const { ports: assistantPorts, connect: connectAssistantPorts } = defineP
   parkRun: () => false,
   isParked: () => false,
   describeResearch: () => '',
+  hearFromOthers: async () => null,
+  continueOthers: () => [],
 })

@@ -16,6 +16,8 @@ export { withNovel } from './catalogue/with-novel.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'
 export { createAssistantTools } from './catalogue/registry.ts'
+export { findPlannedChapter } from './plans/names.ts'
+export { proseAuthorizationHash } from './plans/revision.ts'
 export { connectToolPorts } from './ports.ts'
 export { readStandingProse, replaceStandingProse, type StandingProse } from './documents/standing-prose.ts'
 export { AnchorText, findPassage } from './documents/edits/anchors.ts'
@@ -30,6 +32,7 @@ registerTools(async () => (await import('./guide/tools.ts')).guideTools)
 registerTools(async () => (await import('./documents/tools.ts')).loadDocumentTools())
 registerTools(async () => (await import('./files/tools.ts')).fileTools)
 registerTools(async () => (await import('./plans/tools.ts')).planTools)
+registerTools(async () => (await import('./plans/helpers-tools.ts')).helpersChapterTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
 registerTools(async () => (await import('./scene/tools.ts')).sceneTools)

@@ -60,6 +60,8 @@ export interface AssistantRunSummary {
   lastEventSequence: number
   lastUsage: RunUsage | null
   unseen: boolean
+  /** Helpers that the assistant has sent out go on; `asking`: one of them waits for an answer. */
+  helpers?: 'working' | 'asking'
   startedAt: number
   finishedAt: number | null
   updatedAt: number
@@ -140,6 +142,7 @@ export interface ToolArtifactRef {
     | 'plan'
     | 'template'
     | 'report'
+    | 'subagent'
   id: string
   title: string
   /** The viewer, where that is another one than the kind says. */

@@ -4,7 +4,7 @@ import type { RunRole } from './run-role.ts'
 type ToolAgent = 'general' | 'writing' | Exclude<RunRole, 'author'>
 
 /** What is needed together, and loaded together. */
-export type ToolGroup = 'novel' | 'planning' | 'chapter' | 'skills' | 'files' | 'guide'
+export type ToolGroup = 'novel' | 'planning' | 'chapter' | 'skills' | 'files' | 'guide' | 'helpers'
 
 /** `local_write`: whatever changes stored data. `external`: its effects can't be taken back or looked up here. */
 export type ToolEffectClass = 'read_only' | 'local_write' | 'external'
@@ -127,7 +127,7 @@ export const TOOLS = {
     deliverable: true,
     opensArtifact: true,
   },
-  list_chapter_plans: { agents: READERS, ...read, lazyGroup: 'novel' },
+  list_chapter_plans: { agents: AUTHORS, ...read, lazyGroup: 'novel' },
   manage_chapter_plans: {
     agents: AUTHORS,
     ...write,
@@ -165,15 +165,30 @@ export const TOOLS = {
     approval: 'never',
     resultBytes: LONG_RESULT,
   },
-  message_subagent: { agents: EVERYBODY, effect: 'external', access: 'coordination', approval: 'never' },
-  spawn_subagent: { agents: AUTHORS, effect: 'external', access: 'exclusive', approval: 'never' },
+  message_subagent: {
+    agents: EVERYBODY,
+    effect: 'local_write',
+    access: 'coordination',
+    approval: 'never',
+    lazyGroup: 'helpers',
+  },
+  spawn_subagent: {
+    agents: AUTHORS,
+    ...write,
+    approval: 'ordinary',
+    opensArtifact: true,
+    lazyGroup: 'helpers',
+  },
   wait_for_subagents: {
     agents: AUTHORS,
     effect: 'external',
     access: 'coordination',
     approval: 'never',
     timeoutMs: 15 * 60_000,
+    resultBytes: LONG_RESULT,
+    lazyGroup: 'helpers',
   },
+  submit_subagent_report: { agents: [...HELPERS, 'web_helper'], ...read },
   find_documents: { agents: READERS, ...read },
   read_document: { agents: READERS, ...read, resultBytes: LONG_RESULT },
   replace_document: {
@@ -238,6 +253,13 @@ export const TOOLS = {
 } as const satisfies Record<string, ToolRow>
 
 export type ToolName = keyof typeof TOOLS
+
+/** Those that write the prose of chapters. */
+export const PROSE_WRITERS: readonly string[] = [
+  'replace_document',
+  'edit_document',
+  'write_planned_chapter',
+] satisfies ToolName[]
 
 /** The row of a tool that a model, or a stored call of an older version, has named. */
 export function toolRow(name: string): ToolRow | undefined {

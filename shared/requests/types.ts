@@ -19,6 +19,7 @@ import type {
   PlotlineRequests,
   TimelineRequests,
 } from '../story/index.ts'
+import type { SubagentRequests } from '../subagents/index.ts'
 import type { SyncRequests } from '../sync/health.ts'
 import type { TemplateRequests } from '../templates/index.ts'
 import type { AccountRequests } from './account.ts'
@@ -52,6 +53,7 @@ interface RequestTypes
     ReviewRequests,
     BookRequests,
     RewritingRequests,
+    SubagentRequests,
     SyncRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes

@@ -162,7 +162,15 @@ export function readRunResourceBudget(
   const { maxElapsedMs, rootTokens, delegationTokens } = TASK_TREE_RESOURCE_LIMITS
   const root = findRun(connection, rootRunId)
   return {
-    elapsedMs: root ? Math.max(0, now - root.startedAt - waitedMs(connection, rootRunId, now)) : 0,
+    elapsedMs: root
+      ? Math.max(
+          0,
+          now -
+            root.startedAt -
+            waitedMs(connection, rootRunId, now) -
+            unansweredMs(connection, delegationRunIds, now),
+        )
+      : 0,
     maxElapsedMs,
     rootTokens: usage(connection, treeRunIds),
     maxRootTokens: rootTokens,
@@ -182,9 +190,10 @@ export function readRunExecutionDeadline(
   runId: string,
   now: number = Date.now(),
 ): number {
-  const { rootRunId } = resolveRunBudgetLineage(connection, runId)
+  const { rootRunId, delegationRunIds } = resolveRunBudgetLineage(connection, runId)
   const { startedAt } = requireRun(connection, rootRunId)
-  return startedAt + TASK_TREE_RESOURCE_LIMITS.maxElapsedMs + waitedMs(connection, rootRunId, now)
+  const paused = waitedMs(connection, rootRunId, now) + unansweredMs(connection, delegationRunIds, now)
+  return startedAt + TASK_TREE_RESOURCE_LIMITS.maxElapsedMs + paused
 }
 
 const usage = (connection: Connection, runIds: readonly string[]): number =>
@@ -219,4 +228,39 @@ function waitedMs(connection: Connection, runId: string, now: number): number {
     if (!asks && open === 0) waited += at - since
   }
   return open ? waited + now - since : waited
+}
+
+/** How long a helper waited for answers while nobody was at work in the conversation that has sent it out. */
+function unansweredMs(connection: Connection, childRunIds: readonly string[], now: number): number {
+  const questions = connection
+    .prepare(
+      `SELECT q.parent_session_id AS sessionId, q.created_at AS asked, coalesce(a.created_at, @now) AS answered
+       FROM ai_assistant_subagent_events q LEFT JOIN ai_assistant_subagent_events a ON a.reply_to = q.event_id
+       WHERE q.kind = 'question' AND q.closed_reason IS NULL
+         AND q.child_run_id IN (SELECT value FROM json_each(@runs))`,
+    )
+    .all({ now, runs: JSON.stringify(childRunIds) }) as {
+    sessionId: string
+    asked: number
+    answered: number
+  }[]
+  return questions.reduce(
+    (sum, { sessionId, asked, answered }) =>
+      sum + answered - asked - liveMsBetween(connection, sessionId, asked, answered),
+    0,
+  )
+}
+
+/** How long a run of this conversation was at work in that time, without what its author was asked. */
+export function liveMsBetween(connection: Connection, sessionId: string, from: number, to: number): number {
+  const runs = connection
+    .prepare(
+      `SELECT id, max(started_at, @from) AS began, min(coalesce(finished_at, @to), @to) AS ended
+       FROM ai_assistant_runs WHERE session_id = @sessionId AND started_at < @to AND coalesce(finished_at, @to) > @from`,
+    )
+    .all({ sessionId, from, to }) as { id: string; began: number; ended: number }[]
+  return runs.reduce(
+    (sum, { id, began, ended }) => sum + Math.max(0, ended - began - waitedMs(connection, id, ended)),
+    0,
+  )
 }

@@ -2,9 +2,12 @@
 export { beginToolExecution } from './begin.ts'
 export {
   claimRunBudget,
+  liveMsBetween,
+  readRunBudgetSnapshot,
   readRunExecutionDeadline,
   resolveRunBudgetLineage,
   RunBudgetExhaustedError,
+  TASK_TREE_RESOURCE_LIMITS,
 } from './budget.ts'
 export { toolFailureMessage } from './failures.ts'
 export {
@@ -22,6 +25,7 @@ export {
 export { digestOf, stableStringify } from '../../runtime/index.ts'
 export { mutationIdentity } from './identity.ts'
 export { frozenToolIntent, storedToolIntent } from './intents.ts'
+export { assertRunExecutionAllowed, AssistantExecutionRevokedError } from './permission.ts'
 export { connectCallPorts } from './ports.ts'
 export { createProgressGuard, type ProgressGuard } from './progress.ts'
 export {

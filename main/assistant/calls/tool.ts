@@ -11,6 +11,8 @@ export interface ApprovalTarget {
   preview?: ChangePreview
   plan?: PlanChange
   change?: WorldChange
+  /** One that is to be sent out, and writes this chapter without asking again. */
+  helper?: { chapter: { title: string; number: number; hasText: boolean } }
 }
 
 export interface ApprovalVerdict {

@@ -47,7 +47,8 @@ export function planFold(
   const sizes = estimateItems(items, target)
   const found = items.findIndex((item) => item.kind === 'text' && item.messageId === currentMessageId)
   const current = found < 0 ? items.length : found
-  const isQuestion = (item: TranscriptItem) => item.kind === 'text' && item.role === 'user'
+  const isQuestion = (item: TranscriptItem) =>
+    item.kind === 'text' && item.role === 'user' && item.messageId !== null
   const lastExchange = items.findLastIndex((item, index) => index < current && isQuestion(item))
   const total = sizes.reduce((sum, size) => sum + size, 0)
   const tokensOf = room?.tokensOf ?? ((estimate: number) => estimate)

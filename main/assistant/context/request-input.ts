@@ -11,6 +11,7 @@ import { accessToWords } from '../../novel/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
+import { assistantPorts } from '../ports.ts'
 import { type AssistantRun, compileTranscript, novelOfSession, openTranscript } from '../record/index.ts'
 import { ModelRoom, roomForNovel } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
@@ -94,6 +95,7 @@ export async function createRequestInput(
   const readTranscript = await openTranscript(database, run.sessionId)
   let prepared = { messages: [] as ModelMessage[], tools: [] as readonly string[], estimate: 0 }
   let refusals = 0
+  let heard: string | null = null
 
   async function compile(shortened?: ReadonlySet<string>) {
     const items = compileTranscript(database.read(readTranscript))
@@ -105,6 +107,7 @@ export async function createRequestInput(
       ? [assistantRuntimeCopy[language].wrapup]
       : [
           buildWorkState(items, run.id),
+          heard,
           progress.warnings(),
           scope.isSilent() && assistantRuntimeCopy[language].silence,
         ].filter(Boolean)
@@ -128,6 +131,7 @@ export async function createRequestInput(
 
   return {
     async prepare() {
+      if (!isWrapup) heard = await assistantPorts.hearFromOthers(database, run)
       let request = await compile()
       const sizeNow = (): RequestSize | null => {
         const { windowTokens, reserveTokens, tokensOf } = room

@@ -11,7 +11,7 @@ export {
   insertGenerationAttempt,
   settleGenerationAttempt,
 } from './generation-attempts.ts'
-export { hasPictures, keepSpokenTexts, recordStepItems, recordStepReasoning } from './messages.ts'
+export { hasPictures, keepMail, keepSpokenTexts, recordStepItems, recordStepReasoning } from './messages.ts'
 export { listMessages, listRecentMessages } from './shown-messages.ts'
 export * from './pitch/index.ts'
 export { createRunPieces } from './pieces.ts'

@@ -119,6 +119,21 @@ export function recordStepItems(
   insertPart(connection, { ...part, payload: { items: kept } }, env)
 }
 
+/** Keeps what others have written to a run while it works: its model reads it from here on, as if it had been told. */
+export function keepMail(
+  connection: Connection,
+  { runId, text, origin }: { runId: string; text: string; origin: ContentOrigin },
+  env: Env = systemEnv,
+): void {
+  const run = readRunIdentity(connection, runId)
+  if (!run) return
+  const { sessionId, turnSequence } = run
+  const part = { sessionId, turnSequence, runId, stepSequence: 0, kind: 'mail' }
+  const messageId = ensureAssistantMessage(connection, runId, env)
+  const payload = { text, provenance: { version: 1, origin } }
+  insertPart(connection, { ...part, messageId, payload }, env)
+}
+
 /** The message that a run answers with. It begins with the first thing that is kept of the answer. */
 export function ensureAssistantMessage(connection: Connection, runId: string, env: Env = systemEnv): string {
   const known = findAssistantMessage(connection, runId)

@@ -63,17 +63,39 @@ const store = (connection: Connection, sessionId: string, plan: string | null) =
     .prepare('UPDATE ai_assistant_sessions SET active_plan_json = ? WHERE id = ?')
     .run(plan, sessionId)
 
-/** Answers the plan when it says something new by it. */
+interface MarkedPlan {
+  sessionId: string
+  plan: ActivePlanSet
+}
+
+/**
+ * Notes how far a chapter is in the plan of a conversation and, when that is a helper's, of whoever has sent it out: it has
+ * only a copy. Answers the plans that say something new by it. With a `batchId` only that plan is meant.
+ */
 export function markPlannedChapter(
   connection: Connection,
   sessionId: string,
   chapterId: string,
   status: ChapterPlan['status'],
-): ActivePlanSet | null {
-  const plan = getActivePlanSet(connection, sessionId)
-  const planned = plan?.chapters.find((chapter) => chapter.chapterId === chapterId)
-  if (!plan || !planned || planned.status === status) return null
-  planned.status = status
-  setActivePlanSet(connection, sessionId, plan)
-  return plan
+  batchId?: string,
+): MarkedPlan[] {
+  const sessions = connection
+    .prepare(
+      `WITH RECURSIVE above(id) AS (
+         SELECT ?
+         UNION SELECT s.parent_session_id FROM ai_assistant_sessions s JOIN above ON s.id = above.id
+           WHERE s.parent_session_id IS NOT NULL
+       )
+       SELECT id FROM above`,
+    )
+    .pluck()
+    .all(sessionId) as string[]
+  return sessions.flatMap((id) => {
+    const plan = getActivePlanSet(connection, id)
+    const planned = plan?.chapters.find((chapter) => chapter.chapterId === chapterId)
+    if (!plan || !planned || planned.status === status || (batchId && plan.batchId !== batchId)) return []
+    planned.status = status
+    setActivePlanSet(connection, id, plan)
+    return { sessionId: id, plan }
+  })
 }

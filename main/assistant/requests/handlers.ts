@@ -127,8 +127,8 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
     async ({ sessionId, sourceRunId }) => {
       const database = getDatabase()
       database.read((db) => assertRunBelongsToSession(db, { sessionId, runId: sourceRunId }))
-      const { runId, isNew } = await continueInterruptedRun(database, { sessionId, runId: sourceRunId })
-      if (isNew) requestRunContinuation(database, runId)
+      const { runId, started } = await continueInterruptedRun(database, { sessionId, runId: sourceRunId })
+      for (const id of started) requestRunContinuation(database, id)
       announceRunStates()
       return { runId }
     },

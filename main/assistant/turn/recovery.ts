@@ -6,6 +6,7 @@ import {
   resolveModelCapabilities,
 } from '../../models/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { assistantPorts } from '../ports.ts'
 import {
   type AppendRunEvent,
   askAgain,
@@ -21,20 +22,33 @@ import {
 
 /**
  * Goes on where a run was interrupted. That run stays as it ended; another one answers the same message, with the model
- * and the choices of the first, whatever the author has chosen since. Asked twice, it is the same run.
+ * and the choices of the first, whatever the author has chosen since. Asked twice, it is the same run. `started` are the runs
+ * that are to be driven now.
  */
 export async function continueInterruptedRun(
   database: LocalDatabase,
   { sessionId, runId: sourceRunId }: RunIdentity,
-): Promise<{ runId: string; isNew: boolean }> {
+): Promise<{ runId: string; started: string[] }> {
   database.read((db) => {
     const source = requireRun(db, sourceRunId)
     const { provider } = requireUsableCredential(getModelProviderCredential(db, source))
     if (resolveModelCapabilities(provider).apiMode !== source.apiMode) refuse('REQUEST_FORMAT_CHANGED')
   })
-  return writeRunEvents(database, (connection, append) =>
-    acceptManualRecovery(connection, append, { sessionId, runId: sourceRunId }),
-  )
+  return writeRunEvents(database, (connection, append) => {
+    const goOn = (interrupted: RunIdentity) => acceptManualRecovery(connection, append, interrupted)
+    const { runId, isNew } = goOn({ sessionId, runId: sourceRunId })
+    if (!isNew) return { runId, started: [] }
+    const others = assistantPorts.continueOthers(connection, { sourceRunId, runId }, (interrupted) => {
+      try {
+        return goOn(interrupted).runId
+      } catch (error) {
+        // Refused before anything was written. Whoever has sent it out hears how it stands.
+        if (error instanceof AppIpcError) return null
+        throw error
+      }
+    })
+    return { runId, started: [runId, ...others] }
+  })
 }
 
 function acceptManualRecovery(

@@ -10,6 +10,21 @@ import {
   selectInProject,
 } from '../../story/index.ts'
 
+/** A helper records and writes the one chapter that it was sent out for. */
+export function assertOwnChapter(
+  connection: Connection,
+  { role, sessionId }: ToolScope,
+  chapterId: string,
+): void {
+  if (role !== 'chapter_helper') return
+  if (getActivePlanSet(connection, sessionId)?.chapters.some((planned) => planned.chapterId === chapterId))
+    return
+  throw new DocumentError(
+    'OUT_OF_PLAN',
+    'You record only the chapter of your plan: read_plan shows it. Leave others to the assistant that has sent you out.',
+  )
+}
+
 interface Candidate {
   kind: 'chapter' | 'asset'
   id: string

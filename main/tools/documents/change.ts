@@ -4,8 +4,8 @@ import { applyDocumentEdits, assertFits, type DocumentEdit, type Replacement } f
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
 import type { DocumentQuery } from './locators.ts'
 
-/** The whole text anew, or some passages of it. */
-export type Change = { content: string } | { edits: DocumentEdit[] }
+/** The whole text anew, some passages of it, or more behind its end. */
+export type Change = { content: string } | { edits: DocumentEdit[] } | { added: string }
 export type WriteInput = DocumentQuery & Change
 
 /** What the author decides on, and what is written: worked out once, from the text as it was then. */
@@ -36,7 +36,7 @@ export function changedAsJudged(
 ): ChangedText {
   const after = changed(now.text, change, family)
   const stands = passagesOf(now.text, after).every((passage, index) => passage === passages[index])
-  if (now.revision === revision || ('edits' in change && stands)) return after
+  if (now.revision === revision || (!('content' in change) && stands)) return after
   throw new DocumentError('CONFLICT', 'The document changed after review.')
 }
 
@@ -49,6 +49,13 @@ export function changed(
   { format: { maxChars }, mend }: DocumentFamily,
 ): ChangedText {
   if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
+  if ('added' in change) {
+    const end = text.length
+    const added = change.added.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd()
+    const newText = text ? `${text.endsWith('\n') ? '' : '\n'}${added}` : added
+    assertFits(text + newText, maxChars)
+    return { text: text + newText, replaced: [{ start: end, end, newText }] }
+  }
   assertFits(change.content, maxChars)
   return { text: mend?.(change.content, text, text) ?? change.content }
 }

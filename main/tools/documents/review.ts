@@ -62,7 +62,7 @@ const proposedText = (change: Change) =>
         before: change.edits.map(({ oldText }) => oldText).join('\n\n'),
         after: change.edits.map(({ newText }) => newText).join('\n\n'),
       }
-    : { before: '', after: change.content }
+    : { before: '', after: 'added' in change ? change.added : change.content }
 
 export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<void> {
   const receipt = (await findReceipt(scope, call))?.receipt

@@ -112,7 +112,8 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     return { path, locator, revision: now.revision, passages, rebased, preview }
   })
 
-async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
+/** Does what `prepareWrite` has worked out, whichever tool has asked for it. */
+export async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
   const { call } = context
   const prepared = await prepareWrite(scope, input, call)
   const { path, locator, revision: judged, rebased } = prepared

@@ -1,16 +1,7 @@
 import type { AssistantRunSummary } from '../../../shared/assistant/records.ts'
 import { VisuallyHidden } from '../../kit/index.ts'
-import {
-  type ChangeSignal,
-  cn,
-  type MessageKey,
-  quillVane,
-  useRead,
-  useTranslation,
-} from '../../shell/index.ts'
-import { mostUrgentAttention, type RunAttention } from './run-attention.ts'
-
-const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onAiAssistantRunSummariesChanged(listener)]
+import { cn, type MessageKey, quillVane, useRead, useTranslation } from '../../shell/index.ts'
+import { mostUrgentAttention, RUN_STATE_CHANGES, type RunAttention } from './run-attention.ts'
 
 const COLORS: Record<RunAttention, string> = {
   waiting_user: 'bg-(--color-warning)',
@@ -30,7 +21,8 @@ export const attentionKeys: Record<RunAttention, MessageKey> = {
 }
 
 const useRunSummaries = (): readonly AssistantRunSummary[] =>
-  useRead('run-summaries', () => quillVane.listAiAssistantRunSummaries(), { refetchOn: CHANGES }).value ?? []
+  useRead('run-summaries', () => quillVane.listAiAssistantRunSummaries(), { refetchOn: RUN_STATE_CHANGES })
+    .value ?? []
 
 /** How the assistant's runs stand, in all conversations. */
 export const useRunAttention = (): RunAttention | undefined => mostUrgentAttention(useRunSummaries())

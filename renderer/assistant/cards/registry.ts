@@ -50,6 +50,7 @@ export type CardName =
   | 'skills'
   | 'webSearch'
   | 'webFetch'
+  | 'helper'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -58,9 +59,9 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   list_templates: ['templates', LibraryBig],
   list_research: ['research', Search],
   list_rankings: ['rankings', Trophy],
-  search_novel_content: ['search', Search],
-  read_chapter_content: ['readChapter', BookOpen],
-  write_planned_chapter: ['writeChapter', FilePen],
+  search_novel_content: ['search', Search, 'documentSearch'],
+  read_chapter_content: ['readChapter', BookOpen, 'documentRead'],
+  write_planned_chapter: ['writeChapter', FilePen, 'documentWrite'],
   read_plan: ['readPlan', ListTree],
   create_project: ['createProject', FilePen, 'world'],
   read_project_metadata: ['readMetadata', FileText, 'novel'],
@@ -86,9 +87,10 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   prepare_template_plan: ['novelPlan', FileText],
   web_search: ['webSearch', Search, 'webSearch'],
   web_fetch: ['webRead', Globe, 'webFetch'],
-  message_subagent: ['delegate', MessageCircle],
-  spawn_subagent: ['delegate', Bot],
-  wait_for_subagents: ['delegate', Bot],
+  message_subagent: ['delegate', MessageCircle, 'helper'],
+  spawn_subagent: ['delegate', Bot, 'helper'],
+  wait_for_subagents: ['delegate', Bot, 'helper'],
+  submit_subagent_report: ['delegate', FileText],
   find_documents: ['search', Search, 'documentSearch'],
   read_document: ['read', FileText, 'documentRead'],
   replace_document: ['edit', FilePen, 'documentWrite'],

@@ -5,6 +5,7 @@ import { ApprovalQueue, DecidedApproval } from './approval/index.ts'
 import { AskToolRenderer } from './ask/index.ts'
 import { DocumentReadRenderer, DocumentSearchRenderer, DocumentWriteRenderer } from './documents/index.ts'
 import { GenericToolRenderer } from './generic-tool.tsx'
+import { HelperToolRenderer } from './helpers.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
 import { PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
@@ -48,6 +49,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   skills: SkillsReadRenderer,
   webSearch: WebSearchToolRenderer,
   webFetch: WebFetchToolRenderer,
+  helper: HelperToolRenderer,
 }
 
 /** One call as the author sees it. */

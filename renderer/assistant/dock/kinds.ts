@@ -1,4 +1,5 @@
 import {
+  Bot,
   BookOpen,
   FileText,
   Layers,
@@ -9,12 +10,13 @@ import {
   WandSparkles,
   Waypoints,
 } from 'lucide-react'
-import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
+import { PROSE_WRITERS, type ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { ASSET_TYPES } from '../../../shared/story/index.ts'
 import { assetTypeIcons, assetTypeLabelKeys } from '../../shell/index.ts'
 import { type ArtifactKind, artifactKind } from '../artifact-kinds.ts'
 import { TurnForkPanel } from '../versions/fork-panel.tsx'
+import { HelperPage } from '../helpers/helper-page.tsx'
 import { ArtifactCollection, type CollectionRef } from './viewers/artifact-collection.tsx'
 import { AssetArtifact, type AssetRef } from './viewers/asset-artifact.tsx'
 import { ChapterReader, type ChapterRef } from './viewers/chapter-reader.tsx'
@@ -29,8 +31,7 @@ const chapter: ArtifactKind<ChapterRef> = {
   icon: () => FileText,
   Viewer: ChapterReader,
   written({ kind, id, title, projectId }, { toolInstanceId, toolName }, { runId }) {
-    const hasWritten = toolName === 'replace_document' || toolName === 'edit_document'
-    const change = hasWritten && toolInstanceId ? { runId, toolInstanceId } : undefined
+    const change = PROSE_WRITERS.includes(toolName) && toolInstanceId ? { runId, toolInstanceId } : undefined
     return { kind, id, title, projectId, ...(change && { change }) }
   },
 }
@@ -94,6 +95,11 @@ const versions: ArtifactKind = {
   label: () => 'ai.assistant.fork.title',
   icon: () => Layers,
   Viewer: TurnForkPanel,
+const subagent: ArtifactKind = {
+  label: () => 'ai.assistant.subagent.title',
+  icon: () => Bot,
+  Viewer: HelperPage,
+  written: ({ kind, id, title }) => ({ kind, id, title }),
 }
 
 const collection: ArtifactKind<CollectionRef> = {
@@ -107,3 +113,4 @@ function inNovel({ kind, id, title, projectId }: ToolArtifactRef) {
 }
 
 export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, versions, collection }
+export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, subagent, collection }

@@ -6,6 +6,7 @@ import { Button, Popover } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../assistant-store.ts'
 import { useCanOpenDock, useDockStore } from '../dock/index.ts'
+import { HelpersButton } from '../helpers/helpers-button.tsx'
 import { AiAssistantSessionHistory, useSessionActions } from '../sessions/index.ts'
 import { useExpandAssistant } from '../use-expand-assistant.ts'
 import { scopeOfSession } from './mounting/scope.ts'
@@ -29,6 +30,7 @@ export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
   }
   return (
     <>
+      {mounted && <HelpersButton sessionId={mounted.sessionId} />}
       {!isPage && <HistoryButton />}
       <Button
         {...BUTTON}

@@ -1,4 +1,4 @@
-import type { WritingPlan } from '../../../shared/assistant/index.ts'
+import { PROSE_WRITERS, type WritingPlan } from '../../../shared/assistant/index.ts'
 import type { AssistantTurnItem, ToolItem, ToolItemState } from '../../../shared/assistant/turn/index.ts'
 import { documentOf } from '../cards/documents/index.ts'
 
@@ -10,7 +10,6 @@ const IN_FLIGHT: ReadonlySet<ToolItemState> = new Set([
   'approval_required',
   'running',
 ])
-const WRITERS: ReadonlySet<string> = new Set(['replace_document', 'edit_document'])
 
 /** The chapter of the plan that these steps are writing now. */
 export function findPlannedWrite(items: readonly AssistantTurnItem[], plan: Chapters): string | undefined {
@@ -38,7 +37,7 @@ export function planProgress(
 
 /** Models name chapters as the author does. */
 function plannedChapterOf(item: ToolItem, { chapters }: Chapters): string | undefined {
-  if (!WRITERS.has(item.toolName)) return undefined
+  if (!PROSE_WRITERS.includes(item.toolName)) return undefined
   const { kind, title } = documentOf(item)
   return kind === 'chapter' ? chapters.find((chapter) => chapter.title === title)?.chapterId : undefined
 }

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo } from 'react'
 import { Button } from '../../kit/index.ts'
 import { Delayed, ErrorBoundary, ErrorState, useTranslation } from '../../shell/index.ts'
 import { NovelLanguage } from '../cards/index.ts'
+import { HelpersAtWork } from '../helpers/asking-helpers.tsx'
 import { useAgentRun, useAgentRunRegistry } from '../runs/index.ts'
 import { findSession, useSessionGroups } from '../sessions/index.ts'
 import { ChatContainer, useChatScroll } from './chat-container.tsx'
@@ -107,6 +108,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
           </div>
         ))}
       </NovelLanguage>
+      <HelpersAtWork sessionId={sessionId} />
       {runId !== null && status === 'interrupted' && (
         <AssistantContinueAction
           key={runId}

@@ -32,6 +32,11 @@ const SUMMARIES = `
     r.turn_context_json IS NOT NULL AND NOT ${HAS_UNKNOWN_EFFECTS} AS isSafe,
     ${lastPayload('usage')} AS usageJson, ${lastPayload('provider_retry')} AS retryJson,
     ${lastPayload('compaction')} AS compactionJson,
+    (SELECT iif(max(e.event_id IS NOT NULL), 'asking', 'working') FROM ai_assistant_subagents a
+     LEFT JOIN ai_assistant_subagent_events e ON e.subagent_id = a.id AND e.kind = 'question'
+       AND e.handled_run_id IS NULL AND e.closed_reason IS NULL
+     WHERE a.parent_session_id = s.id AND a.status IN ('running', 'waiting_parent')
+     HAVING count(*) > 0) AS helpers,
     r.turn_sequence > coalesce((SELECT seen.turn_sequence FROM ai_assistant_runs seen
       WHERE seen.id = s.last_seen_terminal_run_id), 0) AS isNew
   FROM ai_assistant_sessions s
@@ -42,15 +47,17 @@ const SUMMARIES = `
 
 type SummaryRow = Omit<
   AssistantRunSummary,
-  'canContinue' | 'networkWaiting' | 'compacting' | 'lastUsage' | 'unseen'
+  'canContinue' | 'networkWaiting' | 'compacting' | 'lastUsage' | 'unseen' | 'helpers'
 > &
   Record<'hasCards' | 'isSafe' | 'isNew', number> &
-  Record<'usageJson' | 'retryJson' | 'compactionJson', string | null>
+  Record<'usageJson' | 'retryJson' | 'compactionJson', string | null> & {
+    helpers: AssistantRunSummary['helpers'] | null
+  }
 
 /** The latest run of every conversation of the author's. */
 export function listRunSummaries(connection: Connection): AssistantRunSummary[] {
   return (connection.prepare(SUMMARIES).all() as SummaryRow[]).map((row) => {
-    const { hasCards, isSafe, isNew, usageJson, retryJson, compactionJson, ...summary } = row
+    const { hasCards, isSafe, isNew, usageJson, retryJson, compactionJson, helpers, ...summary } = row
     // With every card decided the run is about to go on.
     const status = row.status === 'waiting_user' && !hasCards ? 'running' : row.status
     const isRunning = status === 'running'
@@ -61,6 +68,7 @@ export function listRunSummaries(connection: Connection): AssistantRunSummary[] 
       networkWaiting: isRunning && parsedRecord(retryJson).reason === 'network_unavailable',
       compacting: isRunning && parsedRecord(compactionJson).phase === 'started',
       lastUsage: usageOf(parsedRecord(usageJson)),
+      ...(helpers && { helpers }),
       unseen: !isTerminalRunStatus(row.status) || isNew === 1,
     }
   })

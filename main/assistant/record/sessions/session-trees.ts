@@ -91,7 +91,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
          EXISTS (SELECT 1 FROM ai_assistant_runs r
            WHERE r.session_id = s.id AND r.status IN ('running', 'waiting_user'))
          OR EXISTS (SELECT 1 FROM ai_assistant_subagents a
-           WHERE a.status = 'running' AND s.id IN (a.parent_session_id, a.child_session_id)) AS isBusy
+           WHERE a.status IN ('running', 'waiting_parent') AND s.id IN (a.parent_session_id, a.child_session_id)) AS isBusy
        FROM ai_assistant_sessions s WHERE deconstruction_task_id IS NULL
        ORDER BY updated_at DESC, created_at DESC`,
     )

@@ -247,16 +247,22 @@ export function readToolResult(connection: Connection, id: string): unknown {
 }
 
 /**
- * What a model may read of a settled call of this conversation. Of a tool that ended after its call was closed, the real
- * result counts.
+ * What a model may read of a settled call of this conversation, or of a helper's that it has sent out. Of a tool that ended
+ * after its call was closed, the real result counts.
  */
 export function readShownResult(
   connection: Connection,
-  sessionId: string,
+  readerSessionId: string,
   id: string,
 ): { result: unknown } | undefined {
   const call = readToolInstance(connection, id)
-  if (!call || call.sessionId !== sessionId || !isSettled(call)) return undefined
+  if (!call || !isSettled(call)) return undefined
+  const { sessionId } = call
+  const isOfHelper = () =>
+    connection
+      .prepare('SELECT 1 FROM ai_assistant_sessions WHERE id = ? AND parent_session_id = ?')
+      .get(sessionId, readerSessionId) !== undefined
+  if (sessionId !== readerSessionId && !isOfHelper()) return undefined
   const real = recordPorts.realValues(sessionId)?.get(id)
   if (real && 'result' in real) return { result: shownPart(real.result) }
   const results = listToolResults(connection, call)

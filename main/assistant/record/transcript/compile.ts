@@ -25,6 +25,7 @@ export interface TranscriptText extends StepReasoning {
   /** What the author has attached. */
   images?: AssistantImageReference[]
   origin: ContentOrigin
+  /** Null for what came while a run was at work. */
   messageId: string | null
   runId: string | null
   ordinal: number
@@ -83,8 +84,11 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
   const hasEnded = (runId: string | null) => isTerminalRunStatus(runs.get(runId ?? '')?.status ?? 'completed')
   for (const group of answersOf(spokenParts(snapshot))) {
     const [first] = group
-    const { runId, messageId, ordinal, stepSequence, role } = first
-    const texts = group.filter(({ kind }) => kind === 'text')
+    const { runId, ordinal, stepSequence } = first
+    const isMail = first.kind === 'mail'
+    const role = isMail ? 'user' : first.role
+    const messageId = isMail ? null : first.messageId
+    const texts = group.filter(({ kind }) => kind === 'text' || kind === 'mail')
     const text = texts.map(wordsOf).join('')
     const calls = group
       .filter(({ kind }) => kind === 'tool')
@@ -151,7 +155,7 @@ const NO_CALL = {
   providerIdentityJson: null,
 }
 
-const ANSWER_KINDS = ['text', 'tool', 'reasoning', 'provider_items']
+const ANSWER_KINDS = ['text', 'tool', 'reasoning', 'provider_items', 'mail']
 
 /** The parts of each answer together, at the place of the first; everything else stands alone. */
 function answersOf(parts: readonly SnapshotPart[]): [SnapshotPart, ...SnapshotPart[]][] {

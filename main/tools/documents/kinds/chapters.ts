@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { DocumentKind } from '../../../../shared/assistant/index.ts'
+import { type DocumentKind, PROSE_WRITERS } from '../../../../shared/assistant/index.ts'
 import { proseOf } from '../../../../shared/document/index.ts'
 import {
   digestOf,
@@ -8,7 +8,7 @@ import {
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
 import { bindForkRequestEnvelope, publishNews, type ToolScope } from '../../../assistant/index.ts'
-import { type ActivePlanSet, getActivePlanSet, markPlannedChapter } from '../../../assistant/record/index.ts'
+import { markPlannedChapter } from '../../../assistant/record/index.ts'
 import {
   type ChapterProse,
   hashChapterContent,
@@ -70,7 +70,7 @@ export const chapterProse: DocumentFamily = {
     const chapterId = chapterOf(scope, path)
     const source = hasWrittenBefore(scope, path) ? 'agent_write' : 'agent_run'
     const documents = requireChapterDocumentService()
-    let planAfter: ActivePlanSet | null = null
+    let marked: ReturnType<typeof markPlannedChapter> = []
     let isWritten = false
     const result = await writeOverLatestText(documents, chapterId, async (expectedBodyRevision) => {
       const now = documentOf(path, await documents.readProse(chapterId))
@@ -81,7 +81,7 @@ export const chapterProse: DocumentFamily = {
         change.commit((connection) => {
           const { id: revisionId } = snapshotChapterRevision(connection, chapterId, source)
           commit(connection)
-          planAfter = markPlannedChapter(connection, scope.sessionId, chapterId, 'written')
+          marked = markPlannedChapter(connection, scope.sessionId, chapterId, 'written')
           isWritten = true
           const { plainText, wordCount } = written
           return {
@@ -90,14 +90,14 @@ export const chapterProse: DocumentFamily = {
               chapterId,
               revisionId,
               contentHash: hashChapterContent(plainText),
-              planBatchId: planAfter?.batchId,
+              planBatchId: marked[0]?.plan.batchId,
             },
             length: { wordCount, targetWordCount: plannedWords(connection, chapterId) },
           }
         }),
       )
     })
-    if (planAfter) announcePlan(scope.sessionId, planAfter)
+    for (const { sessionId, plan } of marked) announcePlan(sessionId, plan)
     const { runId, sessionId } = scope
     if (isWritten && runId) {
       bindForkRequestEnvelope(runId)
@@ -134,12 +134,10 @@ export const chapterProse: DocumentFamily = {
     }).catch(refuseRevisionRestore)
     if (planBatchId) {
       // It was this text that the plan counted as written.
-      const plan = await database.writeTransaction((connection) =>
-        getActivePlanSet(connection, sessionId)?.batchId === planBatchId
-          ? markPlannedChapter(connection, sessionId, chapterId, 'pending')
-          : null,
+      const marked = await database.writeTransaction((connection) =>
+        markPlannedChapter(connection, sessionId, chapterId, 'pending', planBatchId),
       )
-      if (plan) announcePlan(sessionId, plan)
+      for (const known of marked) announcePlan(known.sessionId, known.plan)
     }
   },
   artifact: ({ path, locator }) => {
@@ -270,11 +268,11 @@ const hasWrittenBefore = ({ database, runId }: ToolScope, path: string): boolean
     connection
       .prepare(
         `SELECT 1 FROM ai_assistant_message_parts
-         WHERE run_id = ? AND tool_name IN ('replace_document', 'edit_document')
+         WHERE run_id = ? AND tool_name IN (SELECT value FROM json_each(?))
            AND json_extract(payload_json, '$.result.path') = ?
            AND json_extract(payload_json, '$.result.details.revisionId') IS NOT NULL`,
       )
-      .get(runId, path),
+      .get(runId, JSON.stringify(PROSE_WRITERS), path),
   ) !== undefined
 
 const plannedWords = (connection: Connection, chapterId: string): number =>

@@ -6,6 +6,7 @@ import {
   type ChapterStoryPreparation,
   prepareChapterStorySync,
 } from '../../../story/index.ts'
+import { assertOwnChapter } from '../../catalogue/chosen.ts'
 import { defineTool } from '../../catalogue/tool.ts'
 import { formatLocators } from '../../documents/formats.ts'
 import { chapterDocument, unreadChapter } from '../../documents/kinds/chapters.ts'
@@ -30,6 +31,7 @@ export const prepareChapterSync = (scope: ToolScope) =>
       // The words that were just typed count, for the settlement as for the day's goal.
       await storeLatestProse(chapterId)
       return context.write((connection) => {
+        assertOwnChapter(connection, scope, chapterId)
         const projectId = resolveAgentProjectId(connection, scope)
         const chapter = prepareChapterStorySync(connection, projectId, chapterId)
         const recorded = Object.fromEntries(

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { HelperApproval } from '../helpers.tsx'
 import { toolCard } from '../registry.ts'
 import { WorldApproval } from '../world/index.ts'
 import type { ApprovalDecision } from './approval-controls.tsx'
@@ -29,6 +30,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const card = toolCard(props.item.toolName)
   if (card === 'documentWrite' || card === 'storyRecord') return <DocumentApproval {...props} />
   if (card === 'plan') return <PlanApproval {...props} />
+  if (card === 'helper') return <HelperApproval {...props} />
   if (card === 'world') return <WorldApproval {...props} />
   return <InputApproval {...props} />
 }

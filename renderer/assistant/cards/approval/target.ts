@@ -13,6 +13,8 @@ export interface ApprovalTarget {
   preview?: { before: string; after: string }
   /** Of the novel's world. */
   change?: WorldChange
+  /** One that is to be sent out, and writes this chapter. */
+  helper?: { chapter?: { title: string; number: number; hasText: boolean } }
 }
 
 export const targetOf = ({ inputPreview }: ApprovalInteraction): ApprovalTarget =>

@@ -20,9 +20,11 @@ interface WorkRecord {
   endedAt?: number
 }
 
-/** What the novel has got, also where nobody was asked: then it is news to its author. */
+/** What the novel has got, also where nobody was asked: then it is news to its author. So is a helper that was sent out. */
 const isChange = (item: ToolItem): boolean =>
-  item.state === 'completed' && toolRow(item.toolName)?.deliverable === true && !hasFailed(item)
+  item.state === 'completed' &&
+  (toolRow(item.toolName)?.deliverable === true || item.toolName === 'spawn_subagent') &&
+  !hasFailed(item)
 
 /** Text, changes, and what asks the author something stand in the open; all else is folded into records. */
 export const isInline = (item: AssistantTurnItem): boolean =>

@@ -5,6 +5,7 @@ import { composer } from './composer.ts'
 import { conversationLength } from './conversation-length.ts'
 import { dock } from './dock.ts'
 import { drafts } from './drafts.ts'
+import { helpers } from './helpers.ts'
 import { models } from './models.ts'
 import { pane } from './pane.ts'
 import { plans } from './plans.ts'
@@ -35,6 +36,7 @@ export default {
   ...cards,
   ...story,
   ...models,
+  ...helpers,
   ...sessions,
   ...assistantSettings,
   ...conversationLength,

@@ -1,0 +1,46 @@
+import { liveMsBetween } from '../assistant/calls/index.ts'
+import { closeRunRows, findLiveRun, writeRunEvents } from '../assistant/record/index.ts'
+import { type LocalDatabase, logErrorMetadata } from '../runtime/index.ts'
+import { findMail, type Mail, SUBAGENT_COMMUNICATION_POLICY } from './mailbox.ts'
+import { findSubagent } from './store.ts'
+
+/** By the question. */
+const timers = new Map<string, NodeJS.Timeout>()
+
+/**
+ * A helper that nobody answers ends with an error. Only the time counts in which somebody was at work in the conversation that
+ * has sent it out: overnight nobody could have answered. Whoever is asked again begins to wait again.
+ */
+export function waitForAnswer(database: LocalDatabase, question: Pick<Mail, 'eventId'>): void {
+  const { eventId } = question
+  if (timers.has(eventId)) return
+  const left = database.read((db) => {
+    const mail = findMail(db, eventId)
+    const helper = mail && !mail.handledRunId && !mail.closedReason && findSubagent(db, mail.subagentId)
+    if (!helper || findLiveRun(db, helper.parentSessionId)?.status !== 'running') return null
+    const waited = liveMsBetween(db, helper.parentSessionId, mail.createdAt, Date.now())
+    return { childRunId: helper.childRunId, ms: SUBAGENT_COMMUNICATION_POLICY.parentWaitMs - waited }
+  })
+  if (!left) return
+  const { ms, childRunId } = left
+  if (ms <= 0) return void endUnanswered(database, childRunId)
+  const again = () => {
+    timers.delete(eventId)
+    waitForAnswer(database, question)
+  }
+  timers.set(eventId, setTimeout(again, ms).unref())
+}
+
+async function endUnanswered(database: LocalDatabase, runId: string): Promise<void> {
+  const errorMessage = '等待主 agent 回复超时，子任务尚未完成。'
+  await writeRunEvents(database, (connection, append) =>
+    closeRunRows(connection, runId, { terminalKind: 'error', errorMessage }, append),
+  ).catch((error: unknown) =>
+    logErrorMetadata('[subagents] A helper without an answer could not be ended', error, { ids: { runId } }),
+  )
+}
+
+export function forgetQuestions(): void {
+  for (const timer of timers.values()) clearTimeout(timer)
+  timers.clear()
+}

@@ -1,0 +1,221 @@
+import type { RunRole } from '../../shared/assistant/index.ts'
+import {
+  DocumentError,
+  readRunBudgetSnapshot,
+  resolveRunBudgetLineage,
+  TASK_TREE_RESOURCE_LIMITS,
+} from '../assistant/calls/index.ts'
+import type { ToolScope } from '../assistant/index.ts'
+import {
+  type ActivePlanSet,
+  createAiAssistantSession,
+  getActivePlanSet,
+  getAgentSettings,
+  novelOfSession,
+  readRunTurnContext,
+  recordPorts,
+  requireRun,
+  setActivePlanSet,
+  submitAuthoredTurn,
+  type ToolInstance,
+} from '../assistant/record/index.ts'
+import { FOLLOWUP_COPY } from '../prompts/index.ts'
+import { type Connection, type Env, systemEnv } from '../runtime/index.ts'
+import { assertGrantHolds, createGrant } from './grant.ts'
+import { helperKind } from './kinds.ts'
+import {
+  beginActivation,
+  findSubagent,
+  insertSubagent,
+  isAtWork,
+  listAtWorkFor,
+  listSentOut,
+  moveToRun,
+} from './store.ts'
+
+/** At work for one run. */
+export const MAX_CONCURRENT_SUBAGENTS = 4
+
+export const SUBAGENT_FOLLOWUP_KINDS = ['finish', 'correct', 'extend'] as const
+export type FollowupKind = (typeof SUBAGENT_FOLLOWUP_KINDS)[number]
+
+export interface Brief {
+  instructions: string
+  label?: string
+  /** One of the registered kinds. */
+  profile?: string
+  /** Which it may write, if the author has approved a plan for it. */
+  chapterId?: string
+}
+
+/** Where a helper is at work, and in which run. */
+export interface SentOut {
+  subagentId: string
+  activation: number
+  childSessionId: string
+  childRunId: string
+}
+
+/** Of the plan that the author has approved what one helper needs; null where it may not write. */
+export function scopedPlanSet(
+  plan: ActivePlanSet | null,
+  chapterId: string | undefined,
+): ActivePlanSet | null {
+  const chapters = plan?.chapters.filter((chapter) => chapter.chapterId === chapterId) ?? []
+  return plan && chapters.length > 0 ? { ...plan, chapters } : null
+}
+
+/**
+ * Makes a helper with its conversation and its first run, in the write of the call that wants it: after a crash there is
+ * either all of it or nothing. It has the model and the choices of whoever sends it out, and none of the messages.
+ */
+export function sendOut(
+  connection: Connection,
+  scope: ToolScope,
+  call: ToolInstance,
+  { instructions, label, profile, chapterId }: Brief,
+  env: Env = systemEnv,
+): SentOut {
+  const parent = requireRun(connection, call.runId)
+  const { sessionId: parentSessionId, id: parentRunId } = parent
+  assertPlaceFor(connection, parentRunId)
+  const kind = helperKind(profile)
+  const plan = kind ? null : scopedPlanSet(getActivePlanSet(connection, parentSessionId), chapterId)
+  if (plan) assertNobodyWrites(connection, parentSessionId, chapterId!)
+  const role: RunRole = kind?.role ?? (plan ? 'chapter_helper' : 'reading_helper')
+  const projectId = novelOfSession(connection, scope)
+  const { id: childSessionId } = createAiAssistantSession(
+    connection,
+    projectId === null ? { scopeType: 'global' } : { scopeType: 'project', projectId },
+    undefined,
+    {
+      title: label && keepWords(connection, parentRunId, 'title', label),
+      parentSessionId,
+      approvalMode: getAgentSettings(connection, parentSessionId).approvalMode,
+    },
+    env,
+  )
+  if (plan) setActivePlanSet(connection, childSessionId, plan)
+  const { runId: childRunId } = beginRun(
+    connection,
+    { parentRunId, childSessionId, role, content: instructions },
+    env,
+  )
+  const id = env.uuid()
+  insertSubagent(
+    connection,
+    {
+      id,
+      parentSessionId,
+      parentRunId,
+      parentToolCallId: call.providerCallId,
+      childSessionId,
+      childRunId,
+      label: (label && keepWords(connection, parentRunId, 'title', label)) || null,
+      instructions: keepWords(connection, parentRunId, 'message', instructions),
+      grant: createGrant(connection, { parentSessionId, childSessionId, profile, writes: plan !== null }),
+    },
+    env.now(),
+  )
+  kind?.begin?.(connection, { childSessionId, parentRunId })
+  return { subagentId: id, activation: 1, childSessionId, childRunId }
+}
+
+/** Sends a helper that has ended back to its task. It knows all that it has done. */
+export function sendBack(
+  connection: Connection,
+  call: ToolInstance,
+  { subagentId, kind, content }: { subagentId: string; kind: FollowupKind; content?: string },
+): SentOut {
+  const helper = findSubagent(connection, subagentId)
+  if (!helper || isAtWork(helper))
+    throw new DocumentError(
+      'HELPER_AT_WORK',
+      'This helper is still at work. Write to it with kind "message".',
+    )
+  const { status, childSessionId, childRunId: lastRunId } = helper
+  if (status !== 'completed' && status !== 'interrupted' && !helper.wasCancelledByParent)
+    throw new DocumentError(
+      'HELPER_NOT_CONTINUABLE',
+      'Its author has stopped this helper, or it has failed. Send out another one if the task is still wanted.',
+    )
+  const isSpent = () =>
+    readRunBudgetSnapshot(connection, resolveRunBudgetLineage(connection, lastRunId).delegationRunIds)
+      .wrapupClaimed
+  if (helper.activation >= TASK_TREE_RESOURCE_LIMITS.maxActivations || isSpent())
+    throw new DocumentError(
+      'HELPER_SPENT',
+      'This helper has used up its budget. Send out another one for the rest.',
+    )
+  assertPlaceFor(connection, call.runId)
+  assertGrantHolds(connection, helper)
+  const { role } = requireRun(connection, lastRunId)
+  const instruction = FOLLOWUP_COPY[kind]
+  const { runId: childRunId } = beginRun(connection, {
+    parentRunId: call.runId,
+    childSessionId,
+    role,
+    content: content ? `${instruction}\n\n${content}` : instruction,
+  })
+  const next = { childRunId, parentRunId: call.runId, followupKind: kind }
+  const activation = beginActivation(connection, helper, next)
+  // The run that it belonged to was interrupted with it, and stays so.
+  if (status === 'interrupted') moveToRun(connection, helper, call.runId)
+  return { subagentId, activation, childSessionId, childRunId }
+}
+
+function beginRun(
+  connection: Connection,
+  {
+    parentRunId,
+    childSessionId,
+    role,
+    content,
+  }: { parentRunId: string; childSessionId: string; role: RunRole; content: string },
+  env: Env = systemEnv,
+): { runId: string } {
+  const { providerId, modelId, apiMode } = requireRun(connection, parentRunId)
+  const { commandInvocation: _, ...context } = readRunTurnContext(connection, parentRunId)!
+  return submitAuthoredTurn(
+    connection,
+    {
+      sessionId: childSessionId,
+      userMessageId: env.uuid(),
+      role,
+      content,
+      origin: 'agent_delegation',
+      turnContext: { ...context, references: [] },
+      providerId,
+      modelId,
+      apiMode,
+    },
+    env,
+  )
+}
+
+const keepWords = (connection: Connection, runId: string, kind: 'title' | 'message', words: string): string =>
+  recordPorts.whatMayBeStored(connection, { runId, kind }, words) ?? ''
+
+function assertPlaceFor(connection: Connection, parentRunId: string): void {
+  if (listAtWorkFor(connection, parentRunId).length >= MAX_CONCURRENT_SUBAGENTS)
+    throw new DocumentError(
+      'HELPER_LIMIT',
+      `${MAX_CONCURRENT_SUBAGENTS} helpers are at work. Wait for one of them with wait_for_subagents first.`,
+    )
+}
+
+/** Two of them would write over each other. */
+function assertNobodyWrites(connection: Connection, parentSessionId: string, chapterId: string): void {
+  const isWritten = listSentOut(connection, parentSessionId).some(
+    (helper) =>
+      isAtWork(helper) &&
+      getActivePlanSet(connection, helper.childSessionId)?.chapters.some(
+        (chapter) => chapter.chapterId === chapterId,
+      ),
+  )
+  if (isWritten)
+    throw new DocumentError(
+      'HELPER_AT_WORK',
+      'A helper is writing this chapter already. Wait for it, or write to it.',
+    )
+}

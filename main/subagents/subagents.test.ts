@@ -1,0 +1,236 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
+import type { ChatMessage } from '../../backend/models/script.ts'
+import { asObject } from '../../shared/assistant/tool-input/index.ts'
+import { assertRunExecutionAllowed } from '../assistant/calls/index.ts'
+import { assistantSubsystem } from '../assistant/index.ts'
+import { clearActivePlanSet } from '../assistant/record/index.ts'
+import { createChapter, createProject, requireChapterDocumentService } from '../novel/index.ts'
+import { runtimeShutdownRegistry } from '../runtime/index.ts'
+import { toolsSubsystem } from '../tools/index.ts'
+import { ScriptedConversation } from '../tools/scripted-conversation.ts'
+import { subagentsSubsystem } from './index.ts'
+
+let talk: ScriptedConversation
+let chapterIds: string[]
+/** What each says next, by words of what it was told: the assistant and its helpers speak in any order. */
+let says: Record<string, (Answer | ((messages: readonly ChatMessage[]) => Answer))[]>
+
+/** The program's own words name the helpers, too. */
+const NEWS = 'Your helpers, as they stand now'
+
+const textOf = ({ content }: ChatMessage) => (typeof content === 'string' ? content : JSON.stringify(content))
+
+beforeEach(async () => {
+  says = {}
+  talk = await ScriptedConversation.start(async (database) => {
+    const projectId = await database.writeTransaction((db) => {
+      const { id } = createProject(db, { title: 'Tides', language: 'en-US' })
+      chapterIds = ['Ebb', 'Flood'].map((title) => createChapter(db, { projectId: id, title }).id)
+      return id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  subagentsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+})
+afterEach(async () => {
+  await talk.end()
+  runtimeShutdownRegistry.disposeSessions()
+})
+
+/** Whoever asks is known by the latest of these words that it was told. */
+const speak = (messages: readonly ChatMessage[]): Answer => {
+  const told = messages
+    .filter(({ role }) => role === 'user')
+    .map(textOf)
+    .filter((text) => !text.includes(NEWS))
+  const names = told.flatMap((text) => Object.keys(says).filter((name) => text.includes(name)))
+  const next = says[names.at(-1) ?? '']?.shift() ?? { text: ['Done.'] }
+  return typeof next === 'function' ? next(messages) : next
+}
+
+async function write(content: string): Promise<string> {
+  await talk.send(content, ...Array<typeof speak>(200).fill(speak))
+  return talk.settled()
+}
+
+const helpers = () => talk.ask('aiAssistantSubagentsList', { parentSessionId: talk.sessionId })
+async function until(isSo: () => Promise<boolean>): Promise<void> {
+  while (!(await isSo())) await new Promise((resolve) => setTimeout(resolve, 5))
+}
+const proseOf = async (index: number) =>
+  (await requireChapterDocumentService().readProse(chapterIds[index]!)).text
+const plan = () => talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessionId })
+
+const chapter = (index: number) => resultOf(`list_chapters.items.${index}.ref`)
+const helper = resultOf('spawn_subagent.subagentId')
+const report = callOf('submit_subagent_report', { status: 'complete', conclusion: 'It is done.' })
+const writes = (content: string) => callOf('write_planned_chapter', { mode: 'replace', content })
+const planBoth = [
+  callOf('list_chapters', {}),
+  callOf('read_scene_state', { chapter: chapter(0) }),
+  callOf('manage_chapter_plans', {
+    action: 'replace',
+    chapters: [0, 1].map((index) => ({ chapter: chapter(index), beats: ['Odile waits'] })),
+  }),
+]
+const toldOf = (words: string) =>
+  talk.server.requests.filter(({ messages }) => messages.some((message) => textOf(message).includes(words)))
+/** In how many requests of the conversation a helper's outcome was told. */
+const outcomesTold = () =>
+  toldOf(NEWS).filter(({ messages }) => textOf(messages.at(-1)!).includes('"delivery"')).length
+
+test('two chapters are written side by side, each once, and both plans say so until one is taken back', async () => {
+  says = {
+    'The ebb': [writes('The sea went.'), report],
+    'The flood': [writes('The sea came.'), report],
+    'Write both': [
+      ...planBoth,
+      {
+        calls: ['The ebb', 'The flood'].map((instructions, index) => ({
+          name: 'spawn_subagent',
+          args: { instructions, chapterId: chapter(index), label: instructions },
+        })),
+      },
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  expect(await write('Write both')).toBe('completed')
+  await until(async () => (await helpers()).every(({ status }) => status === 'completed'))
+  expect(await helpers()).toMatchObject([{ deliveryStatus: 'complete' }, { deliveryStatus: 'complete' }])
+  expect([await proseOf(0), await proseOf(1)]).toEqual(['The sea went.', 'The sea came.'])
+  expect((await plan())?.chapters.map(({ status }) => status)).toEqual(['written', 'written'])
+
+  const ebb = (await helpers()).find(({ label }) => label === 'The ebb')!
+  const run = { sessionId: ebb.childSessionId, runId: ebb.childRunId! }
+  const events = await talk.ask('aiAssistantRunJoin', run)
+  const written = events.find(({ payload }) => asObject(payload.result)?.kind === 'chapter')!
+  const { toolInstanceId } = asObject(written.payload.result) as { toolInstanceId: string }
+  await talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
+  expect(await proseOf(0)).toBe('')
+  expect((await plan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'written'])
+})
+
+test('a question waits for the next message, however late, and its answer stays known', async () => {
+  says = {
+    'Look it up': [
+      callOf('message_subagent', { kind: 'question', content: 'Which Odile?' }),
+      report,
+      { text: ['Found.'] },
+    ],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' }), { text: ['It is under way.'] }],
+    'And now': [callOf('message_subagent', { subagentId: helper, kind: 'message', content: 'The elder.' })],
+    Thanks: [],
+  }
+  expect(await write('Begin')).toBe('completed')
+  await until(async () => (await helpers())[0]!.status === 'waiting_parent')
+  await write('And now')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  const [, ...after] = toldOf('The elder.').filter(({ messages }) =>
+    messages.some((message) => textOf(message).includes('answers your question "Which Odile?"')),
+  )
+  expect(after).toHaveLength(1)
+  await write('Thanks')
+  await write('Thanks')
+  expect(outcomesTold()).toBe(1)
+})
+
+test('a helper that was cancelled can be told to finish, and the author can end it for good', async () => {
+  const slow = { text: ['a', 'b'], pauseMs: 60_000 }
+  says = {
+    'Go on with your task': [slow],
+    'Look it up': [slow],
+    Begin: [
+      callOf('spawn_subagent', { instructions: 'Look it up' }),
+      callOf('message_subagent', { subagentId: helper, kind: 'cancel' }),
+      callOf('message_subagent', { subagentId: helper, kind: 'continue', continueKind: 'finish' }),
+    ],
+    Again: [callOf('message_subagent', { subagentId: helper, kind: 'continue', continueKind: 'finish' })],
+  }
+  await write('Begin')
+  const [sent] = await helpers()
+  expect(sent).toMatchObject({ status: 'running' })
+  await talk.ask('aiAssistantRunStop', { sessionId: sent!.childSessionId })
+  await until(async () => (await helpers())[0]!.status === 'cancelled')
+  await write('Again')
+  expect(talk.results().at(-1)).toMatchObject({ code: 'HELPER_NOT_CONTINUABLE' })
+})
+
+test('what the program cut short goes on with its helpers, and no outcome is told twice', async () => {
+  const slow = { text: ['a', 'b'], pauseMs: 60_000 }
+  says = {
+    'The ebb': [slow],
+    'Write both': [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  await talk.send('Write both', ...Array<typeof speak>(200).fill(speak))
+  await until(
+    async () =>
+      toldOf('The ebb').length > 0 &&
+      (await talk.events()).some(({ payload }) => payload.toolName === 'wait_for_subagents'),
+  )
+  assistantSubsystem.cancelAssistantTasks!()
+  await until(async () => (await helpers())[0]!.status === 'interrupted')
+
+  says = {
+    'The ebb': [writes('The sea went.'), report],
+    'Write both': [callOf('wait_for_subagents', { ids: [helper] })],
+  }
+  const { runId } = await talk.ask('aiAssistantRunContinue', {
+    sessionId: talk.sessionId,
+    sourceRunId: talk.runId,
+  })
+  talk.runId = runId
+  expect(await talk.settled()).toBe('completed')
+  expect(await helpers()).toMatchObject([{ status: 'completed', deliveryStatus: 'complete' }])
+  expect(await proseOf(0)).toBe('The sea went.')
+  expect(outcomesTold()).toBe(0)
+})
+
+test('a helper loses its right to write with the plan, and ends with the run that was stopped', async () => {
+  says = {
+    'The ebb': [{ text: ['a', 'b'], pauseMs: 60_000 }],
+    'Write both': [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  await talk.send('Write both', ...Array<typeof speak>(200).fill(speak))
+  await until(async () =>
+    (await talk.events()).some(({ payload }) => payload.toolName === 'wait_for_subagents'),
+  )
+  const [sent, ...others] = await helpers()
+  // The second one would have written the same chapter.
+  expect(others).toEqual([])
+  const may = () => talk.database.read((db) => assertRunExecutionAllowed(db, sent!.childRunId!))
+  expect(may).not.toThrow()
+  await talk.database.writeTransaction((db) => clearActivePlanSet(db, talk.sessionId))
+  expect(may).toThrow('plan revision changed')
+  await talk.ask('aiAssistantRunStop', { sessionId: talk.sessionId })
+  await until(async () => (await helpers())[0]!.status === 'cancelled')
+})
+
+test('the author decides on a helper that writes, and on no other', async () => {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  says = {
+    'Write both': planBoth,
+    Look: [
+      callOf('spawn_subagent', { instructions: 'Find it' }),
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+    ],
+    'The ebb': [],
+    'Find it': [],
+  }
+  await write('Write both')
+  await talk.decide(true)
+  expect(await write('Look')).toBe('waiting_user')
+  expect(await helpers()).toHaveLength(1)
+  expect(await talk.proposal()).toMatchObject({ helper: { chapter: { title: 'Ebb', hasText: false } } })
+})

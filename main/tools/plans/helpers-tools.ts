@@ -1,0 +1,131 @@
+import { z } from 'zod'
+import { DocumentError, enqueueToolObservation, resolveAgentProjectId } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { getActivePlanSet } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
+import { withNovel } from '../catalogue/with-novel.ts'
+import type { WriteInput } from '../documents/change.ts'
+import { documentEdits } from '../documents/edits/edits.ts'
+import { findDocuments } from '../documents/find.ts'
+import { chapterDocument, chapterProse } from '../documents/kinds/chapters.ts'
+import { readDocument } from '../documents/read.ts'
+import { reviewWrite, undoWrite } from '../documents/review.ts'
+import { writeDocument } from '../documents/write.ts'
+import { chapterPlanView, masterArcView } from './model-view.ts'
+import { findPlannedChapter } from './names.ts'
+
+// What a helper reads and writes chapters with. It names them by the plan that it was sent out with; everything else is as in
+// the tools for documents, whose rules hold here, too.
+
+const MAX_FOUND = 15
+
+const chapterFields = {
+  chapterId: z.string().min(2).max(128).optional().describe('ref of the chapter.'),
+  orderIndex: z.int().min(1).optional().describe('Or its number; the first is 1.'),
+}
+interface Wanted {
+  chapterId?: string
+  orderIndex?: number
+}
+
+/** What a chapter is called where documents are named. Without a word on it, the one that the helper writes is meant. */
+function locatorOf(connection: Connection, scope: ToolScope, { chapterId, orderIndex }: Wanted) {
+  const projectId = resolveAgentProjectId(connection, scope)
+  const numbered = connection
+    .prepare('SELECT id FROM chapters WHERE project_id = ? AND order_index = ? AND deleted_at IS NULL')
+    .pluck()
+  const id =
+    chapterId ??
+    (orderIndex === undefined
+      ? getActivePlanSet(connection, scope.sessionId)?.chapters[0]?.chapterId
+      : (numbered.get(projectId, orderIndex) as string | undefined))
+  if (!id || !findPlannedChapter(connection, projectId, id))
+    throw new DocumentError('DOCUMENT_NOT_FOUND', 'There is no such chapter. Find it with find_documents.')
+  return { id, locator: chapterDocument(connection, projectId, id).locator }
+}
+
+const writeInput = z.discriminatedUnion('mode', [
+  z.strictObject({ ...chapterFields, mode: z.literal('replace'), content: z.string().max(50_000) }),
+  z.strictObject({ ...chapterFields, mode: z.literal('append'), content: z.string().min(1).max(50_000) }),
+  z.strictObject({ ...chapterFields, mode: z.literal('edit'), edits: documentEdits }),
+])
+
+const writePlannedChapter = (scope: ToolScope) => {
+  const named = (given: z.infer<typeof writeInput>): WriteInput =>
+    scope.database.read((connection) => {
+      const { id, locator } = locatorOf(connection, scope, given)
+      const planned = getActivePlanSet(connection, scope.sessionId)?.chapters ?? []
+      if (!planned.some(({ chapterId }) => chapterId === id))
+        throw new DocumentError(
+          'OUT_OF_PLAN',
+          'You write only the chapter of your plan: read_plan shows it. Leave others to the assistant that has sent you out.',
+        )
+      if (given.mode === 'edit') return { ...locator, edits: given.edits }
+      return {
+        ...locator,
+        ...(given.mode === 'append' ? { added: given.content } : { content: given.content }),
+      }
+    })
+  return defineTool({
+    description:
+      'Write the prose of your planned chapter. mode "replace" writes the whole text, "append" goes on behind its end, "edit" changes passages that occur once. Read what is there first, with read_chapter_content. Plain prose, a line for each paragraph, no title.',
+    input: writeInput,
+    handles: { chapterId: 'chapter' },
+    run: (given, context) => writeDocument(scope, named(given), context),
+    review: (given, call) => reviewWrite(scope, named(given), call),
+    undo: (call) => undoWrite(scope, call),
+    artifacts: ({ path, locator }) => [
+      chapterProse.artifact!({
+        path: path as string,
+        locator: locator as ReturnType<typeof locatorOf>['locator'],
+      }),
+    ],
+  })
+}
+
+const readChapterContent = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'Read the latest text of a chapter; go on with nextOffset. Without a chapter it is your own.',
+    input: z.strictObject({
+      ...chapterFields,
+      offset: z.int().min(0).optional(),
+      maxChars: z.int().min(1).max(16_000).optional(),
+    }),
+    handles: { chapterId: 'chapter' },
+    run: ({ offset, maxChars: limit, ...wanted }, context) => {
+      const { locator } = scope.database.read((connection) => locatorOf(connection, scope, wanted))
+      return readDocument(scope).run({ ...locator, offset, limit }, context)
+    },
+  })
+
+const searchNovelContent = (scope: ToolScope) =>
+  defineTool({
+    description: 'Find words in the text of all chapters, with what stands around them.',
+    input: z.strictObject({ keyword: z.string().trim().min(1).max(1000) }),
+    run: ({ keyword: query }, context) =>
+      findDocuments(scope).run({ kind: 'chapter', query, in: 'text', limit: MAX_FOUND }, context),
+  })
+
+const readPlan = (scope: ToolScope) =>
+  defineTool({
+    description: 'Read the plan of the chapter that you write, and the arc that it belongs to.',
+    input: z.strictObject({}),
+    run: () =>
+      enqueueToolObservation(scope, (connection) => {
+        const plan = getActivePlanSet(connection, scope.sessionId)
+        return {
+          masterArc: masterArcView(connection, scope, plan?.masterArc ?? null),
+          selectedDirection: plan?.selectedDirection || null,
+          chapters: plan?.chapters.map((chapter) => chapterPlanView(connection, scope, chapter)) ?? [],
+        }
+      }),
+  })
+
+export const helpersChapterTools: ToolFactories = withNovel({
+  search_novel_content: searchNovelContent,
+  read_chapter_content: readChapterContent,
+  write_planned_chapter: writePlannedChapter,
+  read_plan: readPlan,
+})
