@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import type { ChatMessage } from '../backend/models/script.ts'
 import { Computer, type Program } from './program.ts'
 import { openWritingRoom } from './writing-room.ts'
 
@@ -10,12 +11,14 @@ export class Conversation {
   server!: ModelServer
   /** What the model says next; with nothing left, it is "Fine.". */
   answers: Answer[] = []
+  /** Where several speak at once: what each says, by what it was told. */
+  speak: ((messages: readonly ChatMessage[]) => Answer) | undefined
   /** What it says to the program itself, in their order, where a test has anything for that. */
   asides: Answer[] | undefined
 
   async begin(): Promise<void> {
     this.server = await startModelServer({
-      answers: () => this.answers.shift() ?? { text: ['Fine.'] },
+      answers: (messages) => this.speak?.(messages) ?? this.answers.shift() ?? { text: ['Fine.'] },
       asides: this.asides,
     })
     await this.start()

@@ -95,6 +95,8 @@ const versions: ArtifactKind = {
   label: () => 'ai.assistant.fork.title',
   icon: () => Layers,
   Viewer: TurnForkPanel,
+}
+
 const subagent: ArtifactKind = {
   label: () => 'ai.assistant.subagent.title',
   icon: () => Bot,
@@ -112,5 +114,15 @@ function inNovel({ kind, id, title, projectId }: ToolArtifactRef) {
   return projectId === undefined ? undefined : { kind, id, title, projectId }
 }
 
-export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, versions, collection }
-export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, subagent, collection }
+export const artifactKinds = {
+  chapter,
+  asset,
+  plotline,
+  outline,
+  plan,
+  brief,
+  skill,
+  versions,
+  subagent,
+  collection,
+}

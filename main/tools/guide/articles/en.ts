@@ -513,6 +513,19 @@ export const en: Articles = [
         tips: 'If you write in the chapter while the assistant waits, your words stay. It proposes its change anew only where you have changed the same passage, or where it would replace the whole text. What stood there before is also among the earlier versions of the chapter.',
       },
       {
+        id: 'subagents',
+        title: 'Have several chapters written at once',
+        intro:
+          'The assistant can hand over planned chapters to subagents, which write them side by side, while you write in another one. They can also look something up in your novel.',
+        steps: [
+          'Have the assistant plan the chapters, and press {ai.assistant.approval.approve}. Then say which of them it should have written at once.',
+          'For each of them it asks whether a subagent may write that chapter. Once you agree, the text goes into the chapter without another question.',
+          'Each subagent has a line in the conversation: press it to see what it does. {ai.assistant.composer.stop} ends it there.',
+          'To take a chapter back, open its line there and press {ai.assistant.continuation.undoWrite}.',
+        ],
+        tips: 'A subagent that needs to know something asks the assistant, not you. When the assistant has answered you already, your next message brings the answer.',
+      },
+      {
         id: 'story-record',
         title: 'Keep the story record up to date',
         intro:
