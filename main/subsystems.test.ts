@@ -6,7 +6,6 @@ import './subsystems.ts'
 const WAITING = [
   'enqueueChapterDeletion',
   'findHostedBatch',
-  'handOverNovel',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',
   'projectHostedNotification',

@@ -1,6 +1,7 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { connectSkillPorts } from '../skills/index.ts'
+import { connectTemplatePorts } from '../templates/index.ts'
 import {
   forgetAttachments,
   registerSessionAttachmentHandlers,
@@ -8,13 +9,18 @@ import {
 } from './attachments/index.ts'
 import { findStylesLeftOut } from './context/skill-context.ts'
 import {
+  beginAgentCommand,
+  completeCreateNovelCommand,
   connectRecordPorts,
   countActiveRuns,
   countSessionsWithActiveRun,
+  CREATE_NOVEL,
   deleteRevokedProjectSessions,
   interruptNonTerminalRuns,
   listProjectSessionRoots,
+  loadToolGroups,
   purgePitchBriefsForProject,
+  setActiveCommandProject,
 } from './record/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { registerPitchBriefHandlers } from './requests/pitch.ts'
@@ -63,6 +69,15 @@ connectNovelPorts({
 })
 
 connectSkillPorts({ findStylesLeftOut })
+
+connectTemplatePorts({
+  handOverNovel(connection, sessionId, projectId) {
+    beginAgentCommand(connection, sessionId, CREATE_NOVEL)
+    setActiveCommandProject(connection, sessionId, projectId)
+    completeCreateNovelCommand(connection, sessionId)
+    loadToolGroups(connection, sessionId, ['novel', 'planning'])
+  },
+})
 
 export const assistantSubsystem: Subsystem = {
   registerAiAssistantHandlers,

@@ -43,6 +43,11 @@ export const NOVEL_COPY = {
     referencedText: `〔{kind}「{name}」的内容〕
 {text}
 〔内容到此为止〕`,
+    templateReference: `〔作者指的是创作模板「{name}」，kind 为 template〕
+{text}
+〔模板到此为止〕`,
+    longTemplate:
+      '〔作者指的是创作模板「{name}」，kind 为 template。它太长，没有附在这里：用 read_document 读，要建书就先用 prepare_template_plan 的 action: inspect 看目录〕',
     pictureLeftOut: '〔图片「{name}」，这次没有附上〕',
   },
   'en-US': {
@@ -84,6 +89,11 @@ export const NOVEL_COPY = {
     referencedText: `[What the {kind} "{name}" says]
 {text}
 [End of the {kind}]`,
+    templateReference: `[The author means the writing template "{name}", kind "template"]
+{text}
+[End of the template]`,
+    longTemplate:
+      '[The author means the writing template "{name}", kind "template". It is too long to stand here: read it with read_document, or, for a novel of it, begin with the index that prepare_template_plan gives with action: inspect]',
     pictureLeftOut: '[Picture "{name}", not attached any more]',
   },
 } as const

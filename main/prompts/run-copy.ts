@@ -32,6 +32,12 @@ export const RUN_COPY = {
       unknown_write: '不知道存好没有。先读现在的内容，再决定要不要重做。',
       unknown_external: '不知道生效没有。先查清，再决定要不要重做。',
     },
+    templatePlan: {
+      ready_for_review:
+        '建书方案「{title}」在等作者确认，作品还没有创建。作者要改，就再用 prepare_template_plan，只交变化的部分。',
+      cancelled: '作者取消了建书方案「{title}」。',
+      completed: '作者确认了建书方案「{title}」，作品已经建好。之后的改动直接改这部作品。',
+    },
     refusalReason: '作者拒绝反馈：',
     lateCorrectionPrefix: '后来才有结果， ',
     versionChosen: '作者换上了另一版，章节里现在是那一版，不是你写的这一版。要接着写或改，先读现在的正文。',
@@ -58,6 +64,13 @@ export const RUN_COPY = {
       failed_before_commit: 'Failed; nothing changed. Mend the cause before you call again.',
       unknown_write: 'It may have been saved. Read what is there now before you repeat it.',
       unknown_external: 'It may have taken effect. Find out before you repeat it.',
+    },
+    templatePlan: {
+      ready_for_review:
+        'The novel plan "{title}" awaits the author\'s yes; there is no novel yet. For changes call prepare_template_plan again, with only what changes.',
+      cancelled: 'The author has cancelled the novel plan "{title}".',
+      completed:
+        'The author has confirmed the novel plan "{title}", and the novel stands. Whatever changes now changes that novel.',
     },
     refusalReason: 'The author said: ',
     lateCorrectionPrefix: 'Settled later, ',

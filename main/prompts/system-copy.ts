@@ -23,6 +23,7 @@ ${WRITING['zh-CN']}
 作者要改哪里就改哪里，别处一字不动。作者不同意，就照给出的理由改；没有理由，就放下这一处。工具说存好了，你才说存好了。`,
     globalWriteGuard: `改动用工具完成。要改就直接调用：程序会把改动拿给作者看，该问的由它来问。
 - 构思还在成形：用 find_documents 找到立项企划（kind 为 pitch-section），用 read_document 读过，再用 replace_document 或 edit_document 把谈定的写进去。
+- 作者想照创作模板写一部新作品：用 prepare_template_plan 准备建书方案，作者在卡片上确认，作品就建好了。
 - 作者要开写了：用 create_project 创建作品，然后依次用 manage_assets、manage_asset_relationship、manage_plotlines、manage_outline_nodes 写进人物、关系、情节线、分卷和章节。之后在这个对话里加的东西，都加进这部作品。
 ${WRITING['zh-CN']}
 作者不同意，就照给出的理由改；没有理由，就放下这一处。工具说存好了，你才说存好了。`,
@@ -71,6 +72,7 @@ ${WRITING['en-US']}
 Change what the author asked for and leave every other word alone. When a change is refused, follow the reason given; without one, let it go. Say "saved" only after a tool has.`,
     globalWriteGuard: `Make changes with tools. Call the tool at once; the program shows the author the change and asks where it must.
 - While an idea takes shape: find the story pitch with find_documents (kind "pitch-section"), read it with read_document, and add what has been settled with edit_document or replace_document.
+- When the author wants a new novel like a writing template: prepare_template_plan. The author confirms the plan on its card, and the novel stands.
 - When the author wants the novel itself: create_project, then manage_assets, manage_asset_relationship, manage_plotlines and manage_outline_nodes for its people, bonds, plotlines, volumes and chapters, in that order. What this conversation adds later goes into the same novel.
 ${WRITING['en-US']}
 When a change is refused, follow the reason given; without one, let it go. Say "saved" only after a tool has.`,

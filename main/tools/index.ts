@@ -28,6 +28,10 @@ registerDocuments(async () => {
   const { skillTexts, skillReferences } = await import('./skills/skill-documents.ts')
   return [skillTexts, skillReferences]
 })
+registerDocuments(async () => {
+  const { templateTexts, templatePlanText } = await import('./templates/template-documents.ts')
+  return [templateTexts, templatePlanText]
+})
 registerTools(async () => (await import('./guide/tools.ts')).guideTools)
 registerTools(async () => (await import('./documents/tools.ts')).loadDocumentTools())
 registerTools(async () => (await import('./files/tools.ts')).fileTools)
@@ -40,6 +44,7 @@ registerTools(async () => (await import('./results/tools.ts')).resultTools)
 registerTools(async () => (await import('./story/tools.ts')).storyTools)
 registerTools(async () => (await import('./world/tools.ts')).worldTools)
 registerTools(async () => (await import('./skills/tools.ts')).skillTools)
+registerTools(async () => (await import('./templates/tools.ts')).templateTools)
 
 export const toolsSubsystem: Subsystem = {
   registerAiAssistantHandlers(getDatabase) {

@@ -169,6 +169,22 @@ export {
   relationLabel,
   type StandardRelationType,
 } from './story/relation-label.ts'
+export {
+  ContentNames,
+  ContentRows,
+  FilledText,
+  fillTemplate,
+  productGroups,
+  type ProductGroup,
+  type ProductItem,
+  templateFaultText,
+  TemplateNovelDialog,
+  TemplateProducts,
+  templateReferenceLabel,
+  TemplateText,
+  TemplateVariableToken,
+  useTemplate,
+} from './templates/index.ts'
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
 export { RestoredNotice } from './unsaved/restored-notice.tsx'
 export { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'

@@ -10,4 +10,6 @@ export type DocumentKind =
   | 'pitch-section'
   | 'skill'
   | 'skill-reference'
+  | 'template'
+  | 'template-plan'
   | 'format'

@@ -95,6 +95,13 @@ export interface StoryFactChange {
   authored?: 'corrected' | 'removed'
 }
 
+/** A field of a template that a call changes, and where it stands there. */
+export interface ChangedPart {
+  path: (string | number)[]
+  before: string
+  after: string
+}
+
 /** A text of the author's before and after a call that writes it, or why such a call has nothing to change any longer. */
 export type ToolReview =
   | {
@@ -107,6 +114,8 @@ export type ToolReview =
       canUndo: boolean
       /** The same, record by record, where it is a story record. */
       facts?: StoryFactChange[]
+      /** The same, field by field, where it is more than a text. */
+      parts?: ChangedPart[]
       /** Absent once it is written. */
       proposed?: ProposedText
     }

@@ -4,6 +4,7 @@ import { listOutlineNodes, readChapter } from '../../novel/index.ts'
 import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { findProjectAsset, getAsset, resolveFrontierChapter } from '../../story/index.ts'
+import { getTemplate } from '../../templates/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
 import { assistantPorts } from '../ports.ts'
 import { novelOfSession } from '../record/index.ts'
@@ -81,7 +82,16 @@ export function renderReferences(
   const research = references.flatMap(
     (reference) => assistantPorts.describeResearch(connection, reference, language) || [],
   )
-  return [...selections, ...named, ...texts, ...research].join('\n')
+  const templates = references.flatMap((reference) => {
+    const template = reference.type === 'template' ? getTemplate(connection, reference.templateId) : null
+    if (!template) return []
+    const { title: name, sections, structure } = template
+    const text = JSON.stringify({ sections, structure })
+    // A part of it would be no template.
+    if (text.length > room) return [fillCopy(copy.longTemplate, { name })]
+    return [fillCopy(copy.templateReference, { name, text: fitting(text) })]
+  })
+  return [...selections, ...named, ...texts, ...research, ...templates].join('\n')
 }
 
 /** The others belong to tools that find them in the run's own record. */

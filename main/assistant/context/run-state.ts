@@ -1,6 +1,8 @@
 import { accessToWords } from '../../novel/index.ts'
+import { assistantRuntimeCopy, fillCopy } from '../../prompts/index.ts'
 import { type LocalDatabase, type NarrativeLanguage, registerAccountCache } from '../../runtime/index.ts'
 import { resolveFrontierChapter } from '../../story/index.ts'
+import { findLatestPlan } from '../../templates/index.ts'
 import type { HandleScope } from '../calls/index.ts'
 import { type AssistantRun, novelOfSession } from '../record/index.ts'
 import { buildCurrentTimeContext } from './current-time.ts'
@@ -42,7 +44,10 @@ export async function buildRunState(
         ? await words.write((db) => buildAssistantProjectWorkState(db, scope, projectId, language))
         : database.read((db) => buildPitchIndex(db, sessionId))
   const time = buildCurrentTimeContext(language, new Date(startedAt))
-  const text = [time, state].filter(Boolean).join('\n')
+  const plan = role === 'author' && database.read((db) => findLatestPlan(db, sessionId))
+  const planState =
+    plan && fillCopy(assistantRuntimeCopy[language].templatePlan[plan.status], { title: plan.title })
+  const text = [time, planState, state].filter(Boolean).join('\n')
   told.set(sessionId, { runId, latestChapter, text })
   return text
 }

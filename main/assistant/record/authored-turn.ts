@@ -2,6 +2,7 @@ import type { ComposerSegment } from '../../../shared/assistant/index.ts'
 import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { noteTemplateTurn } from '../../templates/index.ts'
 import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
 import { recordPorts } from './ports.ts'
 import { createRun, type NewRun } from './runs/runs.ts'
@@ -71,6 +72,7 @@ export function submitAuthoredTurn(
     },
     env,
   )
+  noteTemplateTurn(connection, { sessionId, runId, content: words }, env)
   touchSession(connection, sessionId, env.now())
   setSessionModel(connection, sessionId, input)
   nameAfterFirstMessage(connection, sessionId, words)

@@ -1,5 +1,6 @@
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { listTemplateNovels, rewindTemplateApplications } from '../../templates/index.ts'
 import { returnToNovel } from './pitch/index.ts'
 import { clearActivePlanSet } from './plans.ts'
 import { resetTitle } from './sessions/sessions.ts'
@@ -89,10 +90,20 @@ export function checkoutMessage(
      WHERE id = @sessionId`,
   )
   if (isTakenBack('manage_chapter_plans')) clearActivePlanSet(connection, sessionId)
-  if (isTakenBack('create_project')) {
-    const earlier = begun.findLast(
-      ({ toolName, ordinal }) => toolName === 'create_project' && ordinal < anchor.ordinal,
-    )
-    returnToNovel(connection, sessionId, earlier?.projectId ?? null)
-  }
+  const letGo = rewindTemplateApplications(connection, sessionId)
+  if (!isTakenBack('create_project') && letGo.length === 0) return
+  const made = begun.flatMap(({ toolName, ordinal, projectId }) =>
+    toolName === 'create_project' && ordinal < anchor.ordinal ? (projectId ?? []) : [],
+  )
+  const left = [...made, ...listTemplateNovels(connection, sessionId)]
+  returnToNovel(connection, sessionId, findNewest(connection, left))
 }
+
+const findNewest = (connection: Connection, projectIds: readonly string[]): string | null =>
+  (connection
+    .prepare(
+      `SELECT id FROM projects WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+       ORDER BY created_at DESC, rowid DESC LIMIT 1`,
+    )
+    .pluck()
+    .get(JSON.stringify(projectIds)) as string | undefined) ?? null

@@ -11,6 +11,7 @@ export {
   insertGenerationAttempt,
   settleGenerationAttempt,
 } from './generation-attempts.ts'
+export { findTemplateWish, listNamedTemplates } from './named-templates.ts'
 export { hasPictures, keepMail, keepSpokenTexts, recordStepItems, recordStepReasoning } from './messages.ts'
 export { listMessages, listRecentMessages } from './shown-messages.ts'
 export * from './pitch/index.ts'

@@ -6,6 +6,7 @@ import {
   resolveModelCapabilities,
 } from '../../models/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { inheritTemplateTurns } from '../../templates/index.ts'
 import { assistantPorts } from '../ports.ts'
 import {
   type AppendRunEvent,
@@ -69,6 +70,7 @@ function acceptManualRecovery(
   const { role, providerId, modelId, apiMode, userMessageId, toolBundleHash, lastEventSequence } = source
   const run = { sessionId, role, providerId, modelId, apiMode, userMessageId, toolBundleHash }
   const { id } = createRun(connection, { ...run, turnContextJson: JSON.stringify(turnContext) }, env)
+  inheritTemplateTurns(connection, sourceRunId, id, env)
   const payload = { sourceRunId, sourceSequence: lastEventSequence }
   append({ runId: id, eventType: 'recovery_source', payload })
   askAgain(connection, append, { sourceRunId, runId: id }, env)

@@ -1,4 +1,9 @@
-import type { ChangedField, DocumentKind, ToolArtifactRef } from '../../../shared/assistant/index.ts'
+import type {
+  ChangedField,
+  ChangedPart,
+  DocumentKind,
+  ToolArtifactRef,
+} from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import type { DocumentLocator, DocumentQuery } from './locators.ts'
@@ -14,6 +19,8 @@ export interface DocumentFamily {
   read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
   /** What the author sees of a document that is more than a text. Absent: its text. */
   shown?: (scope: ToolScope, path: string, text: string) => ChangedField[]
+  /** What a change of such a document does, field by field. */
+  compare?: (before: string, after: string) => ChangedPart[]
   /** Waits for words that are typed already and stand in no document yet. Absent: no editor writes these. */
   handOverTyped?: () => Promise<void>
   /** Leaves out documents in which a search finds nothing. Absent: reading all of them is no effort. */

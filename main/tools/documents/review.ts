@@ -7,7 +7,7 @@ import { getProject } from '../../novel/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
 import { type Change, changed, changedAsJudged, type PreparedWrite, type WriteInput } from './change.ts'
 import { familyOf } from './families.ts'
-import type { DocumentText, WrittenDocument } from './family.ts'
+import type { DocumentFamily, DocumentText, WrittenDocument } from './family.ts'
 import type { DocumentLocator } from './locators.ts'
 
 /** What stays with a call that has changed a text. */
@@ -44,7 +44,7 @@ export async function reviewWrite(
     const before = family.overwritten?.(scope, receipt)
     if (before === undefined) return { status: 'unavailable' }
     const after = receipt.chosenText ?? changed(before, input, family).text
-    return { status: 'ready', before, after, language, canUndo: now.revision === receipt.revision }
+    return { ...compared(family, before, after), language, canUndo: now.revision === receipt.revision }
   }
   const proposed = { ...proposedText(input), language }
   return reviewOrProposal(async () => {
@@ -52,8 +52,14 @@ export async function reviewWrite(
     const family = familyOf(prepared.locator.kind)!
     const now = await family.read(scope, prepared.path)
     const { text } = changedAsJudged(now, input, prepared, family)
-    return { status: 'ready', before: now.text, after: text, language, canUndo: false, proposed }
+    return { ...compared(family, now.text, text), language, canUndo: false, proposed }
   }, proposed)
+}
+
+/** Of a document that is more than a text its author sees the fields. */
+function compared({ compare }: DocumentFamily, before: string, after: string) {
+  const parts = compare?.(before, after)
+  return { status: 'ready', ...(parts ? { before: '', after: '', parts } : { before, after }) } as const
 }
 
 const proposedText = (change: Change) =>

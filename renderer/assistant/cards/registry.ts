@@ -51,6 +51,7 @@ export type CardName =
   | 'webSearch'
   | 'webFetch'
   | 'helper'
+  | 'templatePlan'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -84,7 +85,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   prepare_chapter_sync: ['syncStory', Workflow, 'settlementPreparation'],
   sync_chapter_story: ['syncStory', Workflow, 'storyRecord'],
   stage_chapter_story_change: ['syncStory', FilePen, 'settlementDraft'],
-  prepare_template_plan: ['novelPlan', FileText],
+  prepare_template_plan: ['novelPlan', FileText, 'templatePlan'],
   web_search: ['webSearch', Search, 'webSearch'],
   web_fetch: ['webRead', Globe, 'webFetch'],
   message_subagent: ['delegate', MessageCircle, 'helper'],

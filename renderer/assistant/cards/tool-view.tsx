@@ -18,6 +18,7 @@ import {
   SettlementPreparationRenderer,
   StoryEventsRenderer,
 } from './story/index.ts'
+import { TemplatePlanRenderer } from './templates/index.ts'
 import { WebFetchToolRenderer, WebSearchToolRenderer } from './web/index.ts'
 import {
   AssetsReadRenderer,
@@ -50,6 +51,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   webSearch: WebSearchToolRenderer,
   webFetch: WebFetchToolRenderer,
   helper: HelperToolRenderer,
+  templatePlan: TemplatePlanRenderer,
 }
 
 /** One call as the author sees it. */

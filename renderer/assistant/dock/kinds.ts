@@ -25,6 +25,7 @@ import { PitchBriefPanel } from './viewers/pitch-brief-panel.tsx'
 import { PlanArtifact, type PlanRef } from './viewers/plan-artifact.tsx'
 import { PlotlineArtifact, type PlotlineRef } from './viewers/plotline-artifact.tsx'
 import { SkillArtifact } from './viewers/skill-artifact.tsx'
+import { TemplateArtifact } from './viewers/template-artifact.tsx'
 
 const chapter: ArtifactKind<ChapterRef> = {
   label: () => 'ai.assistant.artifact.chapterTitle',
@@ -101,6 +102,12 @@ const subagent: ArtifactKind = {
   label: () => 'ai.assistant.subagent.title',
   icon: () => Bot,
   Viewer: HelperPage,
+}
+
+const template: ArtifactKind = {
+  label: () => 'templates.kind',
+  icon: () => Layers,
+  Viewer: TemplateArtifact,
   written: ({ kind, id, title }) => ({ kind, id, title }),
 }
 
@@ -124,5 +131,6 @@ export const artifactKinds = {
   skill,
   versions,
   subagent,
+  template,
   collection,
 }

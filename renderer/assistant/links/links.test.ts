@@ -57,7 +57,7 @@ test.each<[string, ToolItem[], object[]]>([
     [],
   ],
   ['a refused call is not there', [wrote(chapter('a'), 'i', 'edit_document', { ok: false })], []],
-  ['what has no viewer has no link', [wrote({ kind: 'template', id: 't' })], []],
+  ['what has no viewer has no link', [wrote({ kind: 'report', id: 'r' })], []],
   ['the idea of another conversation has none either', [wrote({ kind: 'brief', id: 'other' })], []],
   [
     'a plan is known by its batch',

@@ -3,6 +3,7 @@ import {
   BookOpenCheck,
   BookText,
   FileText,
+  Layers,
   LibraryBig,
   type LucideIcon,
   MessageSquareQuote,
@@ -21,6 +22,7 @@ const ICONS: Partial<Record<AiAgentTaskReference['type'], LucideIcon>> = {
   project: LibraryBig,
   reference_project: LibraryBig,
   selection: MessageSquareQuote,
+  template: Layers,
 }
 
 export const referenceIcon = ({ type }: Pick<AiAgentTaskReference, 'type'>): LucideIcon =>

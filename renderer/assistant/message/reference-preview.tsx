@@ -8,6 +8,7 @@ import {
   assetTypeTint,
   genreOptions,
   lengthKey,
+  productGroups,
   quillVane,
   type Translate,
   useRead,
@@ -136,9 +137,21 @@ async function readPreview(
           }
         : null
     }
+    case 'template': {
+      const template = await quillVane.getTemplate({ id: reference.templateId })
+      return (
+        template && {
+          title: template.title,
+          badge: { label: t('templates.kind') },
+          facts: productGroups(template.structure ?? {}).map(
+            ({ labelKey, items }) => `${t(labelKey)} ${format(items.length)}`,
+          ),
+          text: template.structure?.summary,
+        }
+      )
+    }
     // Nobody makes these yet.
     case 'research_report':
-    case 'template':
     case 'deconstruction':
       return null
   }

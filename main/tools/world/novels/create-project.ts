@@ -12,6 +12,7 @@ import {
   setActiveCommandProject,
 } from '../../../assistant/record/index.ts'
 import { createProject, getProject } from '../../../novel/index.ts'
+import { findAwaitingPlan } from '../../../templates/index.ts'
 import { noteWrittenOverview } from '../../documents/kinds/novel-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
@@ -53,6 +54,11 @@ export const createProjectTool = (scope: ToolScope) =>
         throw new DocumentError(
           'SCOPE_DENIED',
           'Finish the current command before starting a different novel.',
+        )
+      if (findAwaitingPlan(connection, scope.sessionId))
+        throw new DocumentError(
+          'TEMPLATE_ACTION_REQUIRED',
+          'A novel plan awaits the author, who confirms or cancels it on its card. Change it with prepare_template_plan.',
         )
       const firstId = findMadeProjectId(connection, scope.sessionId)
       const first = firstId === null ? null : getProject(connection, firstId)

@@ -24,6 +24,8 @@ const KINDS: Record<DocumentKind, MessageKey> = {
   'volume-outline': 'ai.assistant.document.kind.volumeOutline',
   skill: 'ai.assistant.document.kind.skill',
   'skill-reference': 'ai.assistant.document.kind.skillReference',
+  template: 'templates.kind',
+  'template-plan': 'templates.plan.title',
   format: 'ai.assistant.document.kind.format',
   'pitch-section': 'ai.pitchBrief.title',
 }

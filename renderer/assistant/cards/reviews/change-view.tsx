@@ -2,6 +2,7 @@ import type { ProposedText, ToolReview } from '../../../../shared/assistant/inde
 import { CopyButton, ProseDiff, useTranslation } from '../../../shell/index.ts'
 import { keepReadingPlace, readingPlaceOf } from '../reading-places.ts'
 import { StoryChanges } from './story-changes.tsx'
+import { TemplateChanges } from './template-changes.tsx'
 
 const COMPARED =
   'max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4'
@@ -12,8 +13,9 @@ interface ChangeViewProps {
 }
 
 /** What goes and what comes, in its place. */
-export function ChangeView({ itemId, review: { before, after, language, facts } }: ChangeViewProps) {
+export function ChangeView({ itemId, review: { before, after, language, facts, parts } }: ChangeViewProps) {
   const { t } = useTranslation()
+  if (parts?.length) return <TemplateChanges parts={parts} />
   if (!before && !after) return <p>{t('ai.assistant.storyRecord.unchanged')}</p>
   if (facts) return <StoryChanges facts={facts} lang={language} />
   return (

@@ -13,6 +13,7 @@ const REVIEWED = [
   'ledger',
   'plotlines',
   'memories',
+  'templates',
 ] as const
 
 /** What a call would change or has changed. It says so anew whenever the text may have become another one. */

@@ -3,6 +3,7 @@ import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/as
 import { type ChapterSummary, type ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { ResearchCatalogItem } from '../../../../shared/research/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
+import type { TemplateSummary } from '../../../../shared/templates/index.ts'
 import type { BadgeVariant } from '../../../kit/index.ts'
 import {
   assetTypeIcons,
@@ -45,6 +46,7 @@ interface ReferenceLists {
   /** What was brought to be taken apart, and what came of it. */
   books: readonly ResearchCatalogItem[]
   reports: readonly ResearchCatalogItem[]
+  templates: readonly TemplateSummary[]
 }
 
 const LIMIT = 5
@@ -60,7 +62,7 @@ export function buildReferenceOptionGroups(
 ): ReferenceOptionGroup[] {
   const [first, ...others] =
     scope.scopeType === 'project' ? novelGroups(scope.projectId, lists, t) : groupsOutsideNovels(lists, t)
-  return [first!, skillGroup(skills, t), ...others, ...researchGroups(lists, t)]
+  return [first!, skillGroup(skills, t), ...others, ...researchGroups(lists, t), templateGroup(lists, t)]
 }
 
 const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): ReferenceOptionGroup[] => [
@@ -84,6 +86,18 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
     ),
   },
 ]
+
+const templateGroup = ({ templates }: ReferenceLists, t: Translate): ReferenceOptionGroup => ({
+  key: 'templates',
+  label: t('templates.kind'),
+  limit: LIMIT,
+  options: templates.map(({ id, title, summary }) =>
+    option({ type: 'template', templateId: id, label: title }, `template:${id}`, {
+      typeLabel: t('templates.kind'),
+      description: summary,
+    }),
+  ),
+})
 
 const skillGroup = (skills: readonly InvocableCommand[], t: Translate): ReferenceOptionGroup => ({
   key: 'skills',

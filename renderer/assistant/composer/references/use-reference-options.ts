@@ -47,9 +47,12 @@ export function useReferenceOptions(
     () => quillVane.listResearchCatalog({ kind: 'report', limit: MOST_RESEARCH }),
     { isEnabled: isUsed },
   )
+  const templates = useRead('references templates', () => quillVane.listTemplates({ limit: 100 }), {
+    isEnabled: isUsed,
+  })
   const isOpen = query !== undefined
   const refreshAll = useEffectEvent(() => {
-    for (const { refresh } of [projects, chapters, assets, books, reports]) void refresh()
+    for (const { refresh } of [projects, chapters, assets, books, reports, templates]) void refresh()
   })
   useEffect(() => {
     if (isOpen) refreshAll()
@@ -62,12 +65,13 @@ export function useReferenceOptions(
     () => quillVane.listAssets({ projectId, query: words }),
     { isEnabled: words !== '' },
   )
-  const [novels, ownChapters, ownAssets, allBooks, allReports] = [
+  const [novels, ownChapters, ownAssets, allBooks, allReports, ownTemplates] = [
     projects.value ?? NONE,
     chapters.value ?? NONE,
     assets.value ?? NONE,
     books.value?.items ?? NONE,
     reports.value?.items ?? NONE,
+    templates.value?.items ?? NONE,
   ]
   // A long novel has thousands of them, and few messages need one: they are made for the first that does.
   const getGroups = useMemo(() => {
@@ -79,9 +83,10 @@ export function useReferenceOptions(
       assets: ownAssets,
       books: allBooks,
       reports: allReports,
+      templates: ownTemplates,
     }
     return () => (groups ??= buildReferenceOptionGroups(where, lists, skills, t))
-  }, [projectId, novels, ownChapters, ownAssets, allBooks, allReports, skills, t])
+  }, [projectId, novels, ownChapters, ownAssets, allBooks, allReports, ownTemplates, skills, t])
   return useMemo(() => {
     const fitting = new Set(found?.map(({ id }) => `asset:${id}`))
     return {

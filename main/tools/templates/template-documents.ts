@@ -1,0 +1,182 @@
+import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
+import {
+  type TemplateContent,
+  templateDraftSchema,
+  type TemplateDetail,
+} from '../../../shared/templates/index.ts'
+import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { findTemplateWish, listNamedTemplates } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import {
+  findWishedApplication,
+  getTemplate,
+  listDraftedTemplates,
+  saveTemplate,
+  type TemplateApplication,
+} from '../../templates/index.ts'
+import type { DocumentFamily, DocumentText } from '../documents/family.ts'
+import { earlierTextInReceipt } from '../documents/kinds/earlier-text.ts'
+import { matchesLocator } from '../documents/locators.ts'
+import { documentPath, parseDocumentPath } from '../documents/paths.ts'
+import { parseDocumentYaml, serializeDocumentYaml } from '../yaml/parse.ts'
+import { compareTemplates } from './compare-templates.ts'
+
+const MAX_CHARS = 1_000_000
+
+const templatePath = (id: string): string => documentPath('app', ['templates', id, 'template.yaml'])
+
+const textOf = ({ title, sections, structure }: TemplateContent): string =>
+  serializeDocumentYaml({ title, sections, structure })
+
+const EXAMPLE: TemplateContent = {
+  title: '代价推动的调查',
+  sections: [
+    {
+      id: 'investigation',
+      kind: 'method',
+      category: 'conflict',
+      title: '代价',
+      content: '每次调查都会增加主角承担的代价。',
+      mechanismRole: 'core',
+    },
+  ],
+  structure: {
+    scaffoldVersion: 2,
+    summary: '主角在不断增加的代价中接近真相。',
+    useCases: ['调查故事'],
+    phases: [],
+    beats: [
+      {
+        id: 'discovery',
+        sectionId: 'investigation',
+        label: '发现第一条线索',
+        role: 'setup',
+        start: 0,
+        end: 15,
+        after: [],
+      },
+    ],
+    assetTemplates: {
+      characters: [
+        {
+          id: 'investigator',
+          name: '调查者',
+          type: 'character',
+          description: '寻找失踪的朋友。',
+          taboos: '不牺牲无辜者。',
+        },
+      ],
+    },
+  },
+}
+
+/** Those that the author has named in this conversation, and those that the assistant has made in it. */
+export const templateTexts: DocumentFamily = {
+  kind: 'template',
+  format: {
+    type: 'yaml',
+    hint: '创作模板的 YAML：title、sections、structure。只改需要变化的内容，其余照原样留着。{{变量}} 和 {% if 选择 %}…{% endif %} 只能用模板里声明过的。',
+    example: serializeDocumentYaml(EXAMPLE).trimEnd(),
+    schema: () => toolInputSchema(templateDraftSchema),
+    maxChars: MAX_CHARS,
+  },
+  find: (connection, scope, wanted) =>
+    [...new Set([...listNamedTemplates(connection, scope.sessionId), ...draftedIn(connection, scope)])]
+      .flatMap((id) => getTemplate(connection, id) ?? [])
+      .map(({ id, title }, index, all) => {
+        // Namesakes are told apart by their places.
+        const place = all.slice(0, index + 1).filter((other) => other.title === title).length
+        return {
+          path: templatePath(id),
+          locator: { kind: 'template', name: title, ...(place > 1 && { filter: { number: place } }) },
+        }
+      })
+      .filter(({ locator }) => matchesLocator(locator, wanted)),
+  read: (scope, path) => scope.database.read((connection) => readText(connection, path)),
+  shown: (_scope, _path, text) => [{ field: 'description', after: parsed(text).structure?.summary ?? '' }],
+  compare: (before, after) => compareTemplates(parsed(before), parsed(after)),
+  check: (_connection, _scope, _path, text) => void parsed(text),
+  write: (scope, path, change) =>
+    change.commit((connection) => {
+      const template = templateAt(connection, path)
+      const now = textOf(template)
+      const { id, contentHash: expectedContentHash } = template
+      const content = parsed(change.apply(documentOf(path, now)))
+      const saved = saveTemplate(connection, { id, expectedContentHash, ...content })
+      if (saved.status !== 'saved')
+        throw new DocumentError('CONFLICT', 'The template changed. Read it again.')
+      return { revision: readText(connection, path).revision, details: { before: now } }
+    }),
+  ...earlierTextInReceipt,
+  artifact: ({ path, locator }) => ({
+    kind: 'template',
+    id: parseDocumentPath(path).segments[1]!,
+    title: locator.name,
+  }),
+}
+
+const draftedIn = (connection: Connection, { role, sessionId }: ToolScope): string[] =>
+  role === 'author' ? listDraftedTemplates(connection, sessionId) : []
+
+const parsed = (text: string): TemplateContent =>
+  templateDraftSchema.parse(parseDocumentYaml(text, MAX_CHARS))
+
+function templateAt(connection: Connection, path: string): TemplateDetail {
+  const template = getTemplate(connection, parseDocumentPath(path).segments[1]!)
+  if (!template) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Template is unavailable.')
+  return template
+}
+
+const readText = (connection: Connection, path: string): DocumentText =>
+  documentOf(path, textOf(templateAt(connection, path)))
+
+const documentOf = (path: string, text: string): DocumentText => ({ text, revision: digestOf([path, text]) })
+
+/** The novel plan of a conversation, with the template as it was adapted for it. Its own tool changes it. */
+export const templatePlanText: DocumentFamily = {
+  kind: 'template-plan',
+  foundIn: 'global',
+  format: {
+    type: 'yaml',
+    hint: '当前建书方案和它所用的模板，只读；修改请用 prepare_template_plan。',
+    example: '',
+    maxChars: MAX_CHARS,
+  },
+  find(connection, scope, wanted) {
+    const application = applicationOf(connection, scope)
+    if (!application || (wanted.kind !== undefined && wanted.kind !== 'template-plan')) return []
+    const locator = { kind: 'template-plan', name: application.plan?.title ?? application.template.title }
+    return matchesLocator(locator, wanted)
+      ? [{ path: documentPath('app', ['sessions', scope.sessionId, 'template-plan.yaml']), locator }]
+      : []
+  },
+  read: (scope, path) =>
+    scope.database.read((connection) => {
+      const application = applicationOf(connection, scope)
+      if (!application) throw new DocumentError('DOCUMENT_NOT_FOUND', 'There is no novel plan.')
+      return documentOf(path, serializeDocumentYaml(planView(application)))
+    }),
+  shown: () => [],
+}
+
+function applicationOf(connection: Connection, { role, sessionId }: ToolScope) {
+  const wish = role === 'author' ? findTemplateWish(connection, sessionId) : null
+  return wish && findWishedApplication(connection, sessionId, wish)
+}
+
+/** Without the texts that follow from the rest. */
+export function planView({ plan, source }: Pick<TemplateApplication, 'plan' | 'source'>) {
+  return {
+    plan: plan && {
+      title: plan.title,
+      genre: plan.genre,
+      language: plan.language,
+      status: plan.status,
+      parameterValues: plan.parameterValues,
+      choices: plan.choices,
+      changes: plan.changes,
+    },
+    template: { sections: source.sections, structure: source.structure },
+  }
+}

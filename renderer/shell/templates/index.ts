@@ -1,0 +1,10 @@
+// Templates as every page shows them: their texts, what a novel gets from them, and the dialog that makes one.
+export { templateFaultText } from './fault-text.ts'
+export { fillTemplate } from './filled-template.ts'
+export { FilledText } from './filled-text.tsx'
+export { ContentNames, ContentRows } from './novel-contents.tsx'
+export { type ProductGroup, productGroups, type ProductItem } from './product-groups.ts'
+export { TemplateNovelDialog, useTemplate } from './template-novel-dialog.tsx'
+export { TemplateProducts } from './template-products.tsx'
+export { TemplateText, TemplateVariableToken } from './template-text.tsx'
+export { templateReferenceLabel } from './reference-label.ts'

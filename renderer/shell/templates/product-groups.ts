@@ -1,0 +1,142 @@
+import {
+  Folder,
+  ListChecks,
+  type LucideIcon,
+  Network,
+  ScrollText,
+  WandSparkles,
+  Waypoints,
+} from 'lucide-react'
+import {
+  listTemplateAssets,
+  TEMPLATE_ASSET_GROUPS,
+  type TemplateStructure,
+} from '../../../shared/templates/index.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+import { assetTypeIcons, assetTypeLabelKeys } from '../story/asset-kinds.ts'
+
+/** One thing that a novel gets from a template, with its texts as they stand there. */
+export interface ProductItem {
+  key: string
+  name: string
+  kindKey?: MessageKey
+  fields: { labelKey?: MessageKey; text: string }[]
+}
+
+export interface ProductGroup {
+  key: string
+  labelKey: MessageKey
+  icon: LucideIcon
+  items: ProductItem[]
+}
+
+type Fields = readonly (readonly [labelKey: MessageKey | undefined, text: string | undefined])[]
+
+const itemOf = (key: string | number, name: string, fields: Fields, kindKey?: MessageKey): ProductItem => ({
+  key: String(key),
+  name,
+  kindKey,
+  fields: fields.flatMap(([labelKey, text]) => (text?.trim() ? { labelKey, text } : [])),
+})
+
+const DETAILS = {
+  taboos: 'assets.form.taboosLabel',
+  limitations: 'assets.form.limitationsLabel',
+  exceptions: 'assets.form.exceptionsLabel',
+  travelNotes: 'assets.form.travelNotesLabel',
+  occurredAtText: 'assets.story.storyTime',
+} as const satisfies Record<string, MessageKey>
+
+/** All that a novel gets, in the order in which its author looks for it. What there is none of is left out. */
+export function productGroups(structure: Partial<TemplateStructure>): ProductGroup[] {
+  const assets = listTemplateAssets(structure)
+  const nameOf = (id: string) => assets.find(({ asset }) => asset.id === id)?.asset.name ?? id
+  const { rulesTemplate: rules } = structure
+  const groups: ProductGroup[] = [
+    {
+      key: 'outline',
+      labelKey: 'editor.chapter.volumeLabel',
+      icon: Folder,
+      items: (structure.volumesOutlineTemplate ?? []).map((volume, index) =>
+        itemOf(volume.id ?? index, volume.title, [
+          [undefined, volume.summary],
+          ['ai.assistant.plan.conflict', volume.coreConflict],
+          ['templates.field.climax', volume.keyClimax],
+          [
+            'templates.field.chapters',
+            volume.chapters
+              ?.map(({ title, summary }) => (summary?.trim() ? `${title}\n${summary}` : title))
+              .join('\n'),
+          ],
+        ]),
+      ),
+    },
+    {
+      key: 'plotlines',
+      labelKey: 'novel.outline.plotlines',
+      icon: Waypoints,
+      items: (structure.plotlinesTemplate ?? []).map((plotline, index) =>
+        itemOf(
+          plotline.id ?? index,
+          plotline.name,
+          [
+            ['templates.field.intent', plotline.intentSummary],
+            ['templates.field.opposition', plotline.opposition],
+            ['ai.assistant.plan.escalation', plotline.escalation],
+            ['templates.field.payoff', plotline.payoff],
+          ],
+          plotline.type && `templates.plotline.${plotline.type}`,
+        ),
+      ),
+    },
+    ...Object.values(TEMPLATE_ASSET_GROUPS).map(({ type }) => ({
+      key: type,
+      labelKey: assetTypeLabelKeys[type],
+      icon: assetTypeIcons[type],
+      items: assets
+        .filter(({ asset }) => asset.type === type)
+        .map(({ asset, index }) =>
+          itemOf(asset.id ?? index, asset.name, [
+            [undefined, asset.description],
+            ['templates.field.role', asset.role],
+            ...(Object.keys(DETAILS) as (keyof typeof DETAILS)[]).map(
+              (field) => [DETAILS[field], asset[field]] as const,
+            ),
+          ]),
+        ),
+    })),
+    {
+      key: 'relationships',
+      labelKey: 'assets.detail.relatedAssets',
+      icon: Network,
+      items: (structure.relationshipsTemplate ?? []).map(({ id, from, to, label }) =>
+        itemOf(id, `${nameOf(from)} · ${nameOf(to)}`, [[undefined, label]]),
+      ),
+    },
+    {
+      key: 'rules',
+      labelKey: 'novel.settings.nav.rules',
+      icon: ScrollText,
+      items: [rules?.content, rules?.pov, ...(rules?.guidelines ?? [])].flatMap((text, index) =>
+        text?.trim() ? itemOf(index, text, []) : [],
+      ),
+    },
+    {
+      key: 'tasks',
+      labelKey: 'novel.tasks.title',
+      icon: ListChecks,
+      items: (structure.tasksTemplate ?? []).map(({ id, title, goal }) =>
+        itemOf(id, title, [[undefined, goal]]),
+      ),
+    },
+    {
+      key: 'skills',
+      labelKey: 'nav.skills',
+      icon: WandSparkles,
+      items: (structure.skillsTemplate ?? []).map(({ id, name, displayName, description }, index) =>
+        itemOf(id ?? index, displayName || name, [[undefined, description]]),
+      ),
+    },
+  ]
+  return groups.filter(({ items }) => items.length > 0)
+}

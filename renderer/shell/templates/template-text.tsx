@@ -1,0 +1,73 @@
+import { Braces } from 'lucide-react'
+import { Fragment } from 'react'
+import {
+  type TemplateChoice,
+  type TemplateParameter,
+  type TemplateToken,
+  tokenizeTemplateText,
+} from '../../../shared/templates/index.ts'
+import { Icon } from '../../kit/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+
+interface TemplateTextProps {
+  text: string | undefined
+  parameters?: readonly TemplateParameter[]
+  choices?: readonly TemplateChoice[]
+}
+
+/** A text of a template as its author reads it: variables by their names, and where a part depends on a choice. */
+export function TemplateText({ text = '', parameters = [], choices = [] }: TemplateTextProps) {
+  const { t } = useTranslation()
+  return tokensOf(text).map((token, index) => <Fragment key={index}>{shown(token)}</Fragment>)
+
+  function shown(token: TemplateToken) {
+    switch (token.kind) {
+      case 'text':
+        return token.value
+      case 'variable':
+        return (
+          <TemplateVariableToken
+            name={token.value}
+            parameter={parameters.find(({ key }) => key === token.value)}
+          />
+        )
+      case 'if': {
+        const label = choices.find(({ id }) => id === token.value)?.label ?? token.value
+        return <Sign>{t('templates.text.when', { label })}</Sign>
+      }
+      case 'else':
+        return <Sign>{t('templates.text.otherwise')}</Sign>
+      case 'endif':
+        return <Sign>{t('templates.text.end')}</Sign>
+    }
+  }
+}
+
+/** What can't be read as such a text is shown as it was typed. */
+function tokensOf(text: string): TemplateToken[] {
+  try {
+    return tokenizeTemplateText(text)
+  } catch {
+    return [{ kind: 'text', value: text }]
+  }
+}
+
+export function TemplateVariableToken({ name, parameter }: { name: string; parameter?: TemplateParameter }) {
+  const label = parameter?.label || name.replace(/^_+|_+$/g, '') || name
+  return (
+    <span
+      data-variable={name}
+      title={parameter?.description || parameter?.defaultValue || undefined}
+      className="mx-px inline-flex items-center gap-0.5 rounded-(--radius-inner) bg-(--color-accent-muted) px-1 align-bottom font-sans text-[13px] leading-5 font-medium text-(--color-text-accent)"
+    >
+      <Icon icon={Braces} size="xsm" />
+      {label}
+    </span>
+  )
+}
+
+const Sign = ({ children }: { children: string }) => (
+  <span className="mx-px rounded-(--radius-inner) bg-(--color-neutral) px-1 font-sans text-(length:--text-supporting-size) text-(--color-text-secondary)">
+    {children}
+  </span>
+)

@@ -1,0 +1,105 @@
+import { useMemo, useState } from 'react'
+import { CUSTOM_GENRE, type ProjectGenre, type ProjectLanguage } from '../../../shared/novel/index.ts'
+import {
+  type CreateTemplateNovelInput,
+  switchChoice,
+  type TemplateDetail,
+} from '../../../shared/templates/index.ts'
+import { useAction } from '../data/use-action.ts'
+import { useRead } from '../data/use-read.ts'
+import { useProjectNavigation } from '../frame/navigation/use-project-navigation.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { quillVane } from '../quill-vane.ts'
+import { useUnsavedForm } from '../unsaved/use-unsaved-form.ts'
+import { fillTemplate } from './filled-template.ts'
+
+interface Fields {
+  title: string
+  genre: ProjectGenre
+  language: ProjectLanguage
+  values: Record<string, string>
+  choices: Record<string, boolean>
+  /** Was sent, and nobody has answered yet: sent again, it is the same novel. */
+  sent: CreateTemplateNovelInput | null
+}
+
+/** What an author says to make a novel of a template, and whether it can be made. */
+export function useTemplateNovel(template: TemplateDetail) {
+  const { lang } = useTranslation()
+  const { openProject } = useProjectNavigation()
+  const form = useUnsavedForm<Fields>(`quillVane_templateNovel:${template.id}`, {
+    title: '',
+    genre: CUSTOM_GENRE,
+    language: lang,
+    values: {},
+    choices: {},
+    sent: null,
+  })
+  const { title, genre, language, values, choices, sent } = form.fields
+  const { structure } = template
+  const parameters = structure?.templateParameters ?? []
+  const options = structure?.choices?.filter(({ kind }) => kind === 'omittable') ?? []
+
+  // What the template asks for no longer, since it was changed, is left out.
+  const given = JSON.stringify([
+    Object.fromEntries(parameters.map(({ key, defaultValue }) => [key, values[key] ?? defaultValue])),
+    Object.fromEntries(options.map(({ id, defaultEnabled = true }) => [id, choices[id] ?? defaultEnabled])),
+  ])
+  const filled = useMemo(() => {
+    const [parameterValues, selections] = JSON.parse(given) as [
+      Record<string, string>,
+      Record<string, boolean>,
+    ]
+    return { parameterValues, choices: selections, ...fillTemplate(template, parameterValues, selections) }
+  }, [template, given])
+  const skills = filled.shown?.skillsTemplate ?? []
+  const { value: skillFaults = [] } = useRead(
+    `template-skills ${JSON.stringify(skills)}`,
+    () => quillVane.checkTemplateSkills({ skills }),
+    { shows: ['skills'], isEnabled: skills.length > 0 },
+  )
+  const [isRefusedAsChanged, setIsRefusedAsChanged] = useState(false)
+
+  const creation = useAction(async () => {
+    setIsRefusedAsChanged(false)
+    const request = sent ?? {
+      intentId: crypto.randomUUID(),
+      templateId: template.id,
+      expectedContentHash: template.contentHash,
+      title: title.trim(),
+      genre,
+      language,
+      parameterValues: filled.parameterValues,
+      choices: filled.choices,
+    }
+    form.change({ sent: request })
+    try {
+      const { projectId } = await quillVane.createNovelFromTemplate(request)
+      form.end()
+      openProject({ projectId })
+    } catch (error) {
+      // It was refused. What the author mends goes out as a new request.
+      if (error instanceof Error && 'code' in error) {
+        form.change({ sent: null })
+        setIsRefusedAsChanged(error.code === 'CONFLICT')
+      }
+      throw error
+    }
+  }, 'templates.plan.failed')
+
+  return {
+    form,
+    parameters,
+    options,
+    parameterValues: filled.parameterValues,
+    choices: filled.choices,
+    shown: filled.shown,
+    faults: [...filled.faults, ...skillFaults],
+    isRefusedAsChanged,
+    creation,
+    change: form.change,
+    fillIn: (key: string, value: string) => form.change({ values: { ...values, [key]: value } }),
+    choose: (id: string, isOn: boolean) =>
+      form.change({ choices: switchChoice(structure ?? {}, filled.choices, id, isOn) }),
+  }
+}
