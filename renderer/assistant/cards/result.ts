@@ -16,5 +16,10 @@ export function hasFailed({ state, resultPreview }: ToolItem): boolean {
 }
 
 /** A call that has changed nothing yet: its card asks the author, whenever they come to it. */
-export const isProposal = ({ toolName, resultPreview }: ToolItem): boolean =>
-  toolName === 'manage_plotlines' && parsedRecord(resultPreview).status === 'pending_author'
+export const isProposal = ({ toolName, resultPreview }: ToolItem): boolean => {
+  const { status, kind } = parsedRecord(resultPreview)
+  return (
+    (toolName === 'manage_plotlines' && status === 'pending_author') ||
+    (toolName === 'prepare_template_plan' && kind === 'template-plan')
+  )
+}

@@ -17,10 +17,10 @@ export function ContentNames({ structure, language }: NovelContentsProps) {
   const { t } = useTranslation()
   return productGroups(structure).map(({ key, labelKey, icon, items }) => (
     <section key={key}>
-      <h3 className="flex items-center gap-1.5 text-(length:--text-supporting-size) leading-6 font-normal text-(--color-text-secondary)">
+      <p className="flex items-center gap-1.5 text-(length:--text-supporting-size) leading-6 font-normal text-(--color-text-secondary)">
         <Icon icon={icon} size="sm" />
         {t(labelKey)}
-      </h3>
+      </p>
       <ul lang={language} className="ps-5">
         {items.map((item) => (
           <li key={item.key} className="manuscript truncate leading-6">
@@ -35,7 +35,7 @@ export function ContentNames({ structure, language }: NovelContentsProps) {
 /** The same in rows, of which each opens to its texts. */
 export function ContentRows({ structure, language }: NovelContentsProps) {
   const { t, lang } = useTranslation()
-  const names = new Intl.ListFormat(lang, { type: 'unit', style: 'narrow' })
+  const between = lang === 'zh-CN' || lang === 'ja-JP' ? '、' : ', '
   return (
     <div className="border-t border-(--color-border)">
       {productGroups(structure).map(({ key, labelKey, items }) => (
@@ -47,7 +47,7 @@ export function ContentRows({ structure, language }: NovelContentsProps) {
             <span lang={language} className="manuscript truncate group-open:invisible">
               {key === 'relationships'
                 ? t('templates.count', { count: items.length })
-                : names.format(items.map(({ name }) => name))}
+                : items.map(({ name }) => name).join(between)}
             </span>
             <Icon
               icon={ChevronRight}

@@ -219,7 +219,7 @@ function TemplateNovelForm({ template, onClose }: { template: TemplateDetail; on
           })}
         </form>
         <aside className="flex flex-col gap-3 border-(--color-border) @min-[640px]:border-s @min-[640px]:ps-6">
-          <h2 className="font-medium">{t('templates.novel.contents')}</h2>
+          <p className="font-medium">{t('templates.novel.contents')}</p>
           {shown && <ContentNames structure={shown} language={language} />}
         </aside>
       </div>

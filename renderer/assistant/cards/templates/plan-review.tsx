@@ -108,14 +108,14 @@ function PlanCard({ plan }: { plan: TemplatePlan }) {
             {t('templates.plan.beforeCreate')}
           </p>
         )}
-        <h3 className="flex flex-wrap items-baseline gap-x-3">
+        <p className="flex flex-wrap items-baseline gap-x-3">
           <span lang={language} className="manuscript text-[17px] leading-6 font-semibold wrap-anywhere">
             {title}
           </span>
           <span className="text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
             {facts.filter(Boolean).join(' · ')}
           </span>
-        </h3>
+        </p>
         {structure.summary && (
           <p lang={language} className="wrap-anywhere whitespace-pre-line">
             {structure.summary}
@@ -124,9 +124,9 @@ function PlanCard({ plan }: { plan: TemplatePlan }) {
       </header>
       {changes.length > 0 && (
         <section className="rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2">
-          <h4 className="text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
+          <p className="text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
             {t('templates.plan.changes')}
-          </h4>
+          </p>
           <ul className="list-disc ps-4 wrap-anywhere">
             {changes.map((change) => (
               <li key={change}>{change}</li>
