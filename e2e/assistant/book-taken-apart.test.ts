@@ -2,7 +2,12 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Answer, type ChatMessage, type ModelServer, startModelServer } from '../../backend/models/index.ts'
+import {
+  type Answer,
+  type ChatMessage,
+  type ModelServer,
+  startModelServer,
+} from '../../backend/models/index.ts'
 import { log, messageField, openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
 import { bookOf } from './made-book.ts'
@@ -16,7 +21,10 @@ const CARGO = ['salt', 'lamp oil', 'letters', 'two goats', 'roof tiles', 'a pian
 const sentenceOf = (chapter: number) =>
   `On day ${chapter} the ferry carried ${CARGO[chapter % 7]} to the northern pier, and of ${chapter * 7} people nobody asked why.`
 const textOf = (chapter: number) =>
-  Array.from({ length: 9 }, (_, at) => `Wave ${chapter}-${at} broke over the rail before Odile could tie the rope.`)
+  Array.from(
+    { length: 9 },
+    (_, at) => `Wave ${chapter}-${at} broke over the rail before Odile could tie the rope.`,
+  )
     .toSpliced(4, 0, sentenceOf(chapter))
     .join(' ')
 const BOOK = bookOf(
@@ -31,12 +39,15 @@ const reader = {
   next: 1,
   until: 70,
   refusals: [] as string[],
+  log: [] as string[],
   pauseMs: 0,
   publication: [] as Answer[],
   answer(messages: readonly ChatMessage[]): Answer {
     const last = messages.at(-1)!
     const told = typeof last.content === 'string' ? last.content : ''
-    if (told.includes('[End of the record]')) return { text: [`## Goal\nA report.\n## State\nRead on at ${this.next}.`] }
+    this.log.push(`${last.role}: ${told.slice(0, 300)}`)
+    if (told.includes('[End of the record]'))
+      return { text: [`## Goal\nA report.\n## State\nRead on at ${this.next}.`] }
     if (last.role === 'tool' && told.includes('"unavailable"')) {
       this.next -= 4
       return { text: ['I need the file again.'] }
@@ -116,7 +127,8 @@ async function say(page: Page, text: string): Promise<void> {
   await page.keyboard.press('Enter')
 }
 
-const hears = (page: Page, text: string | RegExp) => log(page).getByText(text).last().waitFor({ timeout: 120_000 })
+const hears = (page: Page, text: string | RegExp) =>
+  log(page).getByText(text).last().waitFor({ timeout: 120_000 })
 const listReports = () =>
   program.ask(async (api) => (await api.listResearchCatalog({ kind: 'report' })).items)
 
@@ -133,6 +145,8 @@ test('a book is read over several messages, through a crash, and becomes one rep
   await program.kill()
   reader.pauseMs = 0
   program = await computer.startWithWindows()
+  // What it had just asked for may not have been read.
+  reader.next -= 8
   await openAssistant(program.page)
   await program.page.getByRole('button', { name: 'Continue', exact: true }).click()
   await hears(program.page, 'I need the file again.')
@@ -149,6 +163,21 @@ test('a book is read over several messages, through a crash, and becomes one rep
   ]
   await say(program.page, 'go on')
   await hears(program.page, 'All done.')
+  if (process.env.SPY) {
+    const { default: Database } = await import('better-sqlite3')
+    const accounts = join(computer.dataFolder, 'data', 'accounts')
+    for (const name of readdirSync(accounts)) {
+      try {
+        const db = new Database(join(accounts, name, 'app.sqlite'), { readonly: true })
+        const all = (sql: string) => console.log(sql, JSON.stringify(db.prepare(sql).all()).slice(0, 3000))
+        all('SELECT id, status, source_revision_id, reason, report_revision_id FROM deconstruction_tasks')
+        all('SELECT task_id, run_id, count(*), count(DISTINCT chapter_id), min(end_offset) FROM research_read_spans GROUP BY 1, 2')
+        all("SELECT p.lifecycle_status, count(*) FROM research_span_deliveries d LEFT JOIN ai_assistant_message_parts p ON p.id = d.instance_id GROUP BY 1")
+        all('SELECT * FROM research_analysis_drafts')
+      } catch (error) { console.log(name, String(error)) }
+    }
+    console.log(reader.log.slice(-12))
+  }
   expect(reader.refusals).toMatchObject([expect.stringContaining('analysis.positioning: source quotation 1')])
   const reports = await listReports()
   expect(reports).toHaveLength(1)

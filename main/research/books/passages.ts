@@ -1,4 +1,5 @@
 import { type Connection } from '../../runtime/index.ts'
+import { readPageText } from '../pages/held-pages.ts'
 import { hasRunImportMaterial, readRunImportChapter } from './held-texts.ts'
 import { getReferenceSource } from './library.ts'
 
@@ -83,13 +84,18 @@ export interface TaskSource {
     charCount: number
     available: boolean
     reason: 'material_expired' | null
+    /** A page of the web, with all that stands on it. */
+    readingUnit?: 'page'
+    /** The page says more than was read. */
+    sourceTruncated?: boolean
   }[]
 }
 
 /** The chapters of the book that a task takes apart. */
 export function readTaskSource(connection: Connection, taskId: string): TaskSource | null {
   const { revisionId, runId } = findTask(connection, taskId) ?? {}
-  const source = revisionId && getReferenceSource(connection, revisionId)
+  if (!revisionId) return readWebSource(connection, taskId)
+  const source = getReferenceSource(connection, revisionId)
   if (!source) return null
   const available = Boolean(runId && hasRunImportMaterial(connection, revisionId, runId))
   const reason = available ? null : 'material_expired'
@@ -97,6 +103,37 @@ export function readTaskSource(connection: Connection, taskId: string): TaskSour
     revisionId,
     catalogComplete: true,
     chapters: source.chapters.map((chapter) => ({ ...chapter, available, reason })),
+  }
+}
+
+/** The pages that were read so far. Nobody knows how many the book has. */
+function readWebSource(connection: Connection, taskId: string): TaskSource | null {
+  const revisionId = connection
+    .prepare('SELECT source_revision_id FROM deconstruction_acquisitions WHERE task_id = ?')
+    .pluck()
+    .get(taskId) as string | null | undefined
+  if (!revisionId) return null
+  const pages = connection
+    .prepare(
+      `SELECT id, ordinal, title, char_count AS charCount, source_truncated AS isTruncated
+       FROM deconstruction_acquired_chapters WHERE task_id = ? AND status = 'acquired' ORDER BY ordinal`,
+    )
+    .all(taskId) as (Pick<TaskSource['chapters'][0], 'id' | 'ordinal' | 'title' | 'charCount'> & {
+    isTruncated: number
+  })[]
+  return {
+    revisionId,
+    catalogComplete: false,
+    chapters: pages.map(({ isTruncated, ...page }) => {
+      const available = readPageText(page.id) !== undefined
+      return {
+        ...page,
+        available,
+        reason: available ? null : 'material_expired',
+        readingUnit: 'page',
+        sourceTruncated: isTruncated === 1,
+      }
+    }),
   }
 }
 
@@ -108,22 +145,38 @@ export function readTaskPassage(
   start = 0,
   length?: number,
 ): ReferencePassage | null {
-  const { revisionId, runId } = findTask(connection, taskId) ?? {}
-  if (!revisionId || !runId) return null
-  const chapter = connection
-    .prepare('SELECT ordinal, title FROM reference_source_chapters WHERE id = ? AND revision_id = ?')
-    .get(chapterId, revisionId) as { ordinal: number; title: string } | undefined
-  const body = chapter && readRunImportChapter(connection, { revisionId, ordinal: chapter.ordinal, runId })
-  if (body === undefined) return null
+  const chapter = findChapterText(connection, taskId, chapterId)
+  if (!chapter) return null
+  const { revisionId, title, body } = chapter
   const from = Math.min(body.length, Math.max(0, start))
   const end = length === undefined ? body.length : Math.min(body.length, from + Math.max(0, length))
   return {
     revisionId,
     chapterId,
-    title: chapter!.title,
+    title,
     start: from,
     end,
     totalChars: body.length,
     text: body.slice(from, end),
   }
+}
+
+function findChapterText(
+  connection: Connection,
+  taskId: string,
+  chapterId: string,
+): { revisionId: string; title: string; body: string } | null {
+  const { revisionId, runId } = findTask(connection, taskId) ?? {}
+  if (!runId) return null
+  if (!revisionId) {
+    const web = readWebSource(connection, taskId)
+    const page = web?.chapters.find(({ id }) => id === chapterId)
+    const text = page && readPageText(page.id)
+    return web && text !== undefined ? { revisionId: web.revisionId, title: page!.title, body: text } : null
+  }
+  const chapter = connection
+    .prepare('SELECT ordinal, title FROM reference_source_chapters WHERE id = ? AND revision_id = ?')
+    .get(chapterId, revisionId) as { ordinal: number; title: string } | undefined
+  const body = chapter && readRunImportChapter(connection, { revisionId, ordinal: chapter.ordinal, runId })
+  return body === undefined ? null : { revisionId, title: chapter!.title, body }
 }

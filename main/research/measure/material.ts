@@ -29,7 +29,7 @@ export function readReportSourceMaterial(
   if (!source) throw new Error('The research catalog is unavailable.')
   const byChapter = new Map<string, ReadSpan[]>()
   for (const span of spans) byChapter.set(span.chapterId, [...(byChapter.get(span.chapterId) ?? []), span])
-  return source.chapters.flatMap(({ id, ordinal, title, charCount }) => {
+  return source.chapters.flatMap(({ id, ordinal, title, charCount, readingUnit, sourceTruncated }) => {
     const ranges = joinSpans(byChapter.get(id) ?? [])
     if (ranges.length === 0) return []
     const passages = ranges.map(({ start, end }) => {
@@ -39,8 +39,8 @@ export function readReportSourceMaterial(
       return passage.text
     })
     const [only] = ranges
-    const complete = ranges.length === 1 && only!.start === 0 && only!.end === charCount
-    return { ordinal, title, unit: 'chapter', complete, passages }
+    const complete = ranges.length === 1 && only!.start === 0 && only!.end === charCount && !sourceTruncated
+    return { ordinal, title, unit: readingUnit ?? 'chapter', complete, passages }
   })
 }
 

@@ -16,19 +16,36 @@ export function readingScopeOf(
     else byChapter.set(span.chapterId, [span])
   }
   let charactersRead = 0
-  let fullyReadChapters = 0
-  for (const { id, charCount } of source.chapters) {
+  const read = { chapter: 0, page: 0 }
+  const fullyRead = { chapter: 0, page: 0 }
+  for (const { id, charCount, readingUnit = 'chapter', sourceTruncated } of source.chapters) {
     const own = byChapter.get(id)
     if (!own) continue
     const covered = lengthOf(own)
     charactersRead += covered
-    if (covered >= charCount) fullyReadChapters++
+    read[readingUnit]++
+    if (covered >= charCount && !sourceTruncated) fullyRead[readingUnit]++
   }
-  const knownChapters = source.chapters.length
-  const readChapters = source.chapters.filter(({ id }) => byChapter.has(id)).length
-  const counts = { knownChapters, readChapters, fullyReadChapters, charactersRead }
   const { catalogComplete } = source
-  return { catalogComplete, ...counts, limitation: limitationOf({ catalogComplete, ...counts }, language) }
+  const counts = {
+    catalogComplete,
+    knownChapters: source.chapters.filter(({ readingUnit }) => !readingUnit).length,
+    readChapters: read.chapter,
+    fullyReadChapters: fullyRead.chapter,
+    charactersRead,
+  }
+  if (read.page === 0) return { ...counts, limitation: limitationOf(counts, language) }
+  const pages = { readPages: read.page, fullyReadPages: fullyRead.page }
+  return { ...counts, ...pages, limitation: limitationOfPages(pages, language) }
+}
+
+function limitationOfPages(
+  { readPages, fullyReadPages }: { readPages: number; fullyReadPages: number },
+  language: Language,
+): string {
+  return language === 'zh-CN'
+    ? `实际读取 ${readPages} 个网页，其中 ${fullyReadPages} 个已读完所保留的页面内容。网页包含可见链接和导航，网页数不等于章节数。作品总章节数：未知。结论仅针对实际返回的材料，已观察到的章节范围在分析中说明。`
+    : `Read ${readPages} web pages (${fullyReadPages} complete retained documents). These include visible links and page navigation; page counts are not chapter counts. Total chapters: unknown. Conclusions apply only to the returned material; the analysis describes the observed chapter range.`
 }
 
 /** What was read twice counts once. */

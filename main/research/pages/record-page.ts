@@ -1,0 +1,64 @@
+import { enqueueToolObservation } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { ToolInstance } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { isResearchRun } from '../material/index.ts'
+import {
+  beginResearchWorkspace,
+  isMainResearchScope,
+  readResearchWorkspace,
+  recordResearchReadSpan,
+  type ResearchWorkspace,
+  resumeResearchWorkspace,
+} from '../tasks/index.ts'
+import { dropPage, initializeAcquisition, placePage, type WebPage } from './acquisition.ts'
+import { retainPageText } from './held-pages.ts'
+
+/**
+ * Makes what was read of a page evidence for the report on its book. Null when the run takes no book apart, or one from a file.
+ * The pages of one conversation belong to one book until that is finished.
+ */
+export async function recordReadPage(
+  scope: ToolScope,
+  page: WebPage,
+  { start, end }: { start: number; end: number },
+  call: ToolInstance,
+): Promise<{ readSpanId: string; taskId: string } | null> {
+  if (end <= start || !isMainResearchScope(scope)) return null
+  return enqueueToolObservation(scope, (connection) => {
+    if (!isResearchRun(connection, scope.runId!)) return null
+    const workspace =
+      openWorkspace(connection, scope) ??
+      beginResearchWorkspace(connection, scope, { source: { kind: 'web', url: page.url }, title: page.title })
+    const { authority } = workspace
+    if (!isOnWeb(workspace)) return null
+    initializeAcquisition(connection, authority, page.url)
+    const chapterId = placePage(connection, authority.taskId, page)
+    if (!retainPageText(chapterId, authority.sessionId, page.text))
+      throw new Error('Research material exceeds the memory limit.')
+    const passage = { chapterId, start, end, text: page.text.slice(start, end) }
+    const { id: readSpanId } = recordResearchReadSpan(connection, authority, passage, call)
+    return { readSpanId, taskId: authority.taskId }
+  })
+}
+
+/** The page could not be read this time. */
+export async function forgetReadPage(scope: ToolScope, url: string): Promise<void> {
+  if (!isMainResearchScope(scope)) return
+  await enqueueToolObservation(scope, (connection) => {
+    const workspace = readResearchWorkspace(connection, scope)
+    if (workspace && isOnWeb(workspace)) dropPage(connection, workspace.authority.taskId, url)
+  })
+}
+
+/** A finished one begins nothing new. */
+function openWorkspace(connection: Connection, scope: ToolScope): ResearchWorkspace | null {
+  const workspace = resumeResearchWorkspace(connection, scope)
+  const isFinished = connection
+    .prepare('SELECT report_revision_id IS NOT NULL FROM deconstruction_tasks WHERE id = ?')
+    .pluck()
+  return workspace && isFinished.get(workspace.authority.taskId) === 0 ? workspace : null
+}
+
+const isOnWeb = ({ config }: ResearchWorkspace): boolean =>
+  (config.source as { kind?: string } | undefined)?.kind === 'web'

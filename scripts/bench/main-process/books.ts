@@ -1,0 +1,157 @@
+// What a book that is taken apart costs whoever writes meanwhile, and how that grows with the book.
+
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { readPersonalReports } from '../../../main/research/index.ts'
+import { ReadTexts } from '../../../main/research/material/read-texts.ts'
+import { measureReport } from '../../../main/research/measure/measure-in-thread.ts'
+import { insertResearchReport } from '../../../main/research/reports/reports.ts'
+import { LocalDatabase, writeSetting } from '../../../main/runtime/index.ts'
+import type { ResearchReportSnapshot } from '../../../shared/research/index.ts'
+import { type Line, median, quantile, timeOf } from '../figures.mjs'
+
+// The thread is looked for beside the module that starts it.
+export const programs = ['main/research/measure/measure-worker.ts']
+
+const CARGO = '盐 灯油 书信 山羊 屋瓦 钢琴 谷种 渡船 码头 海雾 缆绳 船长 更夫 客人 铜钱 潮水'.split(' ')
+
+/** Sentences that hardly repeat. */
+function proseOf(length: number, seed: number): string {
+  let text = ''
+  for (let at = seed; text.length < length; at = (at * 48271) % 2147483647)
+    text += `第${at % 9973}天，${CARGO[at % 16]}和${CARGO[(at >> 4) % 16]}一起上了船，${at % 613}个人谁也没有问。${at % 5 ? '' : '\n'}`
+  return text.slice(0, length)
+}
+
+export async function run(): Promise<Line[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-books-'))
+  try {
+    return [
+      {
+        name: 'looking whether an answer copies the book, 3,000,000 characters read / 30,000',
+        ratio: compareLooks(),
+        target: 1.5,
+      },
+      {
+        name: 'a save (p95) while a report on 3,000,000 characters is measured / alone',
+        ratio: await compareSaves(folder),
+        target: 1.5,
+      },
+      {
+        name: 'listing 100 reports again, each on 1,000 chapters / on 10',
+        ratio: await compareLists(),
+        target: 1.5,
+      },
+    ]
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+function compareLooks(): number {
+  const [long, short] = [100, 1].map((chapters) => {
+    const texts = new ReadTexts()
+    for (let chapter = 1; chapter <= chapters; chapter++) texts.add(proseOf(30_000, chapter))
+    return texts
+  }) as [ReadTexts, ReadTexts]
+  const answer = proseOf(20_000, 7919).replaceAll('谁也没有问', '都在说话')
+  const times = { long: [] as number[], short: [] as number[] }
+  for (let round = 0; round < 40; round++)
+    for (const [name, texts] of [
+      ['long', long],
+      ['short', short],
+    ] as const) {
+      const began = performance.now()
+      texts.withoutCopies(answer)
+      if (round >= 10) times[name].push(performance.now() - began)
+    }
+  return median(times.long) / median(times.short)
+}
+
+async function compareSaves(folder: string): Promise<number> {
+  const database = new LocalDatabase(join(folder, 'app.sqlite'))
+  const words = '雨停了。'.repeat(500)
+  const saveOften = async (isOver: () => boolean) => {
+    const times: number[] = []
+    while (!isOver()) {
+      times.push(
+        await timeOf(() => database.writeTransaction((db) => writeSetting(db, 'app.preferences', words))),
+      )
+      await pause(5)
+    }
+    return times
+  }
+  const material = Array.from({ length: 100 }, (_, ordinal) => ({
+    ordinal,
+    title: `第 ${ordinal + 1} 章`,
+    unit: 'chapter' as const,
+    complete: true,
+    passages: [proseOf(30_000, ordinal + 1)],
+  }))
+  const analysis = { cast: [{ name: '船长' }], terms: [{ term: '缆绳' }] }
+  const times = { busy: [] as number[], idle: [] as number[] }
+  for (let round = 0; round < 3; round++) {
+    let isOver = false
+    const measured = measureReport({ analysis, material, language: 'zh-CN' }).finally(() => (isOver = true))
+    const busy = await saveOften(() => isOver)
+    await measured
+    let left = busy.length
+    const idle = await saveOften(() => left-- <= 0)
+    times.busy.push(...busy)
+    times.idle.push(...idle)
+  }
+  database.close()
+  return quantile(times.busy, 0.95) / quantile(times.idle, 0.95)
+}
+
+async function compareLists(): Promise<number> {
+  const [long, short] = (await Promise.all([1000, 10].map(fillWithReports))) as [LocalDatabase, LocalDatabase]
+  const times = { long: [] as number[], short: [] as number[] }
+  for (let round = 0; round < 60; round++)
+    for (const [name, database] of [
+      ['long', long],
+      ['short', short],
+    ] as const) {
+      const time = await timeOf(() => database.read(readPersonalReports))
+      if (round >= 10) times[name].push(time)
+    }
+  long.close()
+  short.close()
+  return median(times.long) / median(times.short)
+}
+
+async function fillWithReports(chapters: number): Promise<LocalDatabase> {
+  const database = new LocalDatabase(':memory:')
+  const unit = { unit: 'chapter', complete: true, characters: 3000, sentenceMedian: 20 } as const
+  const snapshot: ResearchReportSnapshot = {
+    version: 4,
+    metadata: { genre: '世情', tags: ['渡船'] },
+    plot: '一环扣一环。',
+    scope: {
+      catalogComplete: true,
+      knownChapters: chapters,
+      readChapters: chapters,
+      fullyReadChapters: chapters,
+      charactersRead: 3000 * chapters,
+      limitation: '',
+    },
+    statistics: {
+      method: 'word-segments-v2',
+      chapters: Array.from({ length: chapters }, (_, ordinal) => ({ ...unit, ordinal, title: `${ordinal}` })),
+      words: [{ text: '渡船', count: chapters, chapterCounts: Array<number>(chapters).fill(1) }],
+    },
+  }
+  const book = { bookTitle: '渡口', bookAuthor: '', language: 'zh-CN' as const, requestHash: '', snapshot }
+  await database.writeTransaction((db) => {
+    for (let report = 0; report < 100; report++) {
+      db.prepare(
+        `INSERT INTO deconstruction_tasks (id, create_intent_id, request_hash, config_json, config_hash, status, phase,
+           queue_order, created_at, updated_at) VALUES (@id, @id, '', '{}', '', 'completed', 'report', 0, 0, 0)`,
+      ).run({ id: `${report}` })
+      insertResearchReport(db, { taskId: `${report}`, title: '渡口', ...book })
+    }
+  })
+  return database
+}
