@@ -39,13 +39,11 @@ const reader = {
   next: 1,
   until: 70,
   refusals: [] as string[],
-  log: [] as string[],
   pauseMs: 0,
   publication: [] as Answer[],
   answer(messages: readonly ChatMessage[]): Answer {
     const last = messages.at(-1)!
     const told = typeof last.content === 'string' ? last.content : ''
-    this.log.push(`${last.role}: ${told.slice(0, 300)}`)
     if (told.includes('[End of the record]'))
       return { text: [`## Goal\nA report.\n## State\nRead on at ${this.next}.`] }
     if (last.role === 'tool' && told.includes('"unavailable"')) {
@@ -134,7 +132,7 @@ const listReports = () =>
 
 test('a book is read over several messages, through a crash, and becomes one report', async () => {
   await openAssistant(program.page)
-  await say(program.page, '/deconstruct ')
+  await messageField(program.page).pressSequentially('/deconstruct ')
   await dropBook(program.page, 'Ann Lee')
   await program.page.keyboard.press('Enter')
   await hears(program.page, 'I have read up to chapter 72.')
@@ -163,21 +161,6 @@ test('a book is read over several messages, through a crash, and becomes one rep
   ]
   await say(program.page, 'go on')
   await hears(program.page, 'All done.')
-  if (process.env.SPY) {
-    const { default: Database } = await import('better-sqlite3')
-    const accounts = join(computer.dataFolder, 'data', 'accounts')
-    for (const name of readdirSync(accounts)) {
-      try {
-        const db = new Database(join(accounts, name, 'app.sqlite'), { readonly: true })
-        const all = (sql: string) => console.log(sql, JSON.stringify(db.prepare(sql).all()).slice(0, 3000))
-        all('SELECT id, status, source_revision_id, reason, report_revision_id FROM deconstruction_tasks')
-        all('SELECT task_id, run_id, count(*), count(DISTINCT chapter_id), min(end_offset) FROM research_read_spans GROUP BY 1, 2')
-        all("SELECT p.lifecycle_status, count(*) FROM research_span_deliveries d LEFT JOIN ai_assistant_message_parts p ON p.id = d.instance_id GROUP BY 1")
-        all('SELECT * FROM research_analysis_drafts')
-      } catch (error) { console.log(name, String(error)) }
-    }
-    console.log(reader.log.slice(-12))
-  }
   expect(reader.refusals).toMatchObject([expect.stringContaining('analysis.positioning: source quotation 1')])
   const reports = await listReports()
   expect(reports).toHaveLength(1)
@@ -195,7 +178,7 @@ test('whoever closes the window that brought a book leaves it to the assistant',
   const page = await program.openWindow()
   await openAssistant(page)
   await page.getByRole('button', { name: 'New conversation' }).first().click()
-  await say(page, '/deconstruct ')
+  await messageField(page).pressSequentially('/deconstruct ')
   await dropBook(page)
   await page.keyboard.press('Enter')
   await expect.poll(() => reader.next, { timeout: 60_000 }).toBeGreaterThan(1)

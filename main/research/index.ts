@@ -14,6 +14,7 @@ import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 
 export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
+export { forgetReadPage, recordReadPage } from './pages/index.ts'
 export { listReportNotes } from './reports/notes.ts'
 export {
   getResearchReport,

@@ -1,10 +1,25 @@
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { HiddenPage } from '../../../desktop/index.ts'
 import type { PushedEvent } from '../../../shared/assistant/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
+import { getResearchReport, readPersonalReports } from '../../research/index.ts'
+import { skillsSubsystem } from '../../skills/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import '../index.ts'
 import { connectWebBrowser } from '../index.ts'
+
+// Threads run built programs.
+vi.mock('../../research/measure/measure-in-thread.ts', async () => {
+  const { runMeasureJob } = await import('../../research/measure/measure-worker.ts')
+  return {
+    async measureReport(job: Parameters<typeof runMeasureJob>[0]) {
+      const answer = runMeasureJob(job)
+      if (answer.ok) return answer.report
+      if ('mismatch' in answer) return answer
+      throw new Error(answer.error)
+    },
+  }
+})
 
 let talk: ScriptedConversation
 beforeEach(async () => {
@@ -84,4 +99,46 @@ test('a model that goes on asking for what cannot be read is stopped, whichever 
   const answers = await talk.call(...calls)
   expect(answers[0]).toMatchObject({ pages: [{ errorCode: 'blocked-url' }], totalFetched: 0 })
   expect(answers.at(-1)).toMatchObject({ code: 'tool_progress_blocked' })
+})
+
+test('a book that is read on the web gets its report, which rests on the pages as they are now', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  let words = 'Nobody on the quay asked why the ferry had come without its lamp.'
+  browserThatSees(() => `<title>Tide</title><p>${words}`)
+  const report = (args: object) => ({ name: 'write_deconstruction_report', args })
+  const draft = (quoted: string) =>
+    report({ action: 'save_draft', title: 'Tide', analysis: { plot: `> ${quoted}\n>\n> — Page 1` } })
+  const read = (...names: string[]) => fetch({ urls: names.map((name) => `https://tides.com/${name}`) })
+  const first = words
+  await talk.send(
+    '/deconstruct https://tides.com/1',
+    { calls: read('1', '2') },
+    { calls: [draft(first)] },
+    { text: ['On.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  words = 'The ferry came at night, and all of them stood there with lamps and waited.'
+  await talk.send(
+    'Go on',
+    { calls: read('1', '2') },
+    { calls: [report({ action: 'publish' })] },
+    { calls: [draft(words)] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().slice(-4)).toMatchObject([
+    { pages: [{ readSpanId: expect.any(String) as string }, {}] },
+    { code: 'QUOTATION_MISMATCH' },
+    { revision: 2 },
+    { status: 'committed' },
+  ])
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.snapshot.scope).toMatchObject({
+    readPages: 2,
+    fullyReadPages: 2,
+    knownChapters: 0,
+  })
+  const file = talk.database.read((db) => db.serialize())
+  expect(file.includes('without its lamp')).toBe(false)
 })

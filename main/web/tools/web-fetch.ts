@@ -4,8 +4,9 @@ import type { FetchStage } from '../../../shared/assistant/custom-events.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { nearestLanguage } from '../../../shared/text/index.ts'
 import { publishNews, type ToolScope } from '../../assistant/index.ts'
-import { sliceToolResultText } from '../../assistant/record/index.ts'
+import { sliceToolResultText, type ToolInstance } from '../../assistant/record/index.ts'
 import { type WebFetchCode, WebFetchError } from '../../network/index.ts'
+import { forgetReadPage, recordReadPage } from '../../research/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { createWebBatchProgress, webBatchTimeoutMs } from '../pages/batch.ts'
 import { withWebFetchRecovery } from '../pages/failures.ts'
@@ -38,6 +39,10 @@ export interface WebFetchPage {
   hasMore: boolean
   nextOffset: number | null
   nextCursor: string | null
+  /** Of a book that is taken apart: what the report on it may rest on. */
+  readSpanId?: string
+  /** Why this part can't support the report. */
+  evidenceWarning?: string
 }
 
 interface FailedPage {
@@ -81,8 +86,11 @@ export const webFetch = (scope: ToolScope) => {
           if (cursor && urls.length > 1) throw new StaleCursorError()
           const onProgress = (stage: ReadingStage, waitMs?: number) => batch.update(url, stage, waitMs)
           const page = await read(url, { signal: batch.signal, useBrowser, language, onProgress })
-          return shownPage(url, page, { offset, length, cursor })
+          const shown = shownPage(url, page, { offset, length, cursor })
+          return { ...shown, ...(await recordEvidence(scope, page, shown, call)) }
         } catch (error) {
+          // Whoever stops reading has found nothing wrong with the page.
+          if (!batch.signal.aborted) await forgetReadPage(scope, url)
           return failedPage(url, error, batch.signal)
         }
       }
@@ -104,6 +112,21 @@ export const webFetch = (scope: ToolScope) => {
       return { pages, totalFetched, totalRequested: urls.length }
     },
   })
+}
+
+/** Also a page of which nothing can be recorded was read. */
+async function recordEvidence(
+  scope: ToolScope,
+  page: ReadWebPageResult,
+  { start, text }: WebFetchPage,
+  call: ToolInstance,
+): Promise<Pick<WebFetchPage, 'readSpanId' | 'evidenceWarning'>> {
+  try {
+    const recorded = await recordReadPage(scope, page, { start, end: start + text.length }, call)
+    return recorded ? { readSpanId: recorded.readSpanId } : {}
+  } catch (error) {
+    return { evidenceWarning: error instanceof Error ? error.message : String(error) }
+  }
 }
 
 const countUrls = (input: unknown): number => {
