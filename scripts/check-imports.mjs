@@ -49,6 +49,7 @@ const TEST_SCENES = [
   'main/ipc/ask-as-page.ts',
   'main/novel/documents/novel-on-disk.ts',
   'main/novel/manuscripts/archive-of.ts',
+  'main/research/measure/measured-here.ts',
   'main/story/story-on-paper.ts',
   'main/sync/synced-computer.ts',
   'main/tools/scripted-conversation.ts',

@@ -9,18 +9,7 @@ import { ReferenceImportService } from './books/import-service.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 
-// Threads run built programs.
-vi.mock('./measure/measure-in-thread.ts', async () => {
-  const { runMeasureJob } = await import('./measure/measure-worker.ts')
-  return {
-    async measureReport(job: Parameters<typeof runMeasureJob>[0]) {
-      const answer = runMeasureJob(job)
-      if (answer.ok) return answer.report
-      if ('mismatch' in answer) return answer
-      throw new Error(answer.error)
-    },
-  }
-})
+vi.mock('./measure/measure-in-thread.ts', () => import('./measure/measured-here.ts'))
 
 const SENTENCE =
   'When the boat came in at last, nobody on the long grey quay so much as turned to look at him.'

@@ -8,18 +8,10 @@ import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import '../index.ts'
 import { connectWebBrowser } from '../index.ts'
 
-// Threads run built programs.
-vi.mock('../../research/measure/measure-in-thread.ts', async () => {
-  const { runMeasureJob } = await import('../../research/measure/measure-worker.ts')
-  return {
-    async measureReport(job: Parameters<typeof runMeasureJob>[0]) {
-      const answer = runMeasureJob(job)
-      if (answer.ok) return answer.report
-      if ('mismatch' in answer) return answer
-      throw new Error(answer.error)
-    },
-  }
-})
+vi.mock(
+  '../../research/measure/measure-in-thread.ts',
+  () => import('../../research/measure/measured-here.ts'),
+)
 
 let talk: ScriptedConversation
 beforeEach(async () => {

@@ -267,6 +267,18 @@ export const en: Articles = [
         tips: 'The words of a search go to the search service Exa or to DuckDuckGo. Pages that ask for a sign-in can’t be read.',
       },
       {
+        id: 'deconstruct',
+        title: 'Take a book apart that you admire',
+        intro:
+          'The assistant reads a book and writes a report on how it works: whom it grips, by what, and how you can do the same in your own story.',
+        steps: [
+          'In a conversation that belongs to no novel, type “/deconstruct” and drop the book into the message: an EPUB, Word or text file. Look through its chapters and press {import.dialog.commit}.',
+          'Say what you care about, or just send the message. A long book takes several: “go on” continues where the assistant has stopped.',
+          'Type “@” in any message to point at the report. The assistant then plans or writes with it.',
+        ],
+        tips: 'The text of the book is never saved. After a restart, drop the same file again, and the assistant goes on with its draft.',
+      },
+      {
         id: 'commands',
         title: 'Begin a message with a command',
         intro: 'A command makes the assistant work by one of its skills, such as planning a chapter.',
