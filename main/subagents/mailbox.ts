@@ -1,5 +1,6 @@
 import { DocumentError } from '../assistant/calls/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../runtime/index.ts'
+import { helperKind } from './kinds.ts'
 import { findSubagent, isAtWork, type Subagent } from './store.ts'
 
 /** How much a helper and whoever has sent it out may write to each other, over all of its activations. */
@@ -102,11 +103,20 @@ export function sendMail(
       'This helper has ended. Send it back to its task with kind "continue".',
     )
   const { parentSessionId, childSessionId, childRunId, rootRunId, activation } = helper
+  const all = listMail(connection, subagentId)
+  // Pages that it reads could ask it for whatever else it knew.
+  if (from === 'parent' && helperKind(helper.grant?.profile)?.role === 'web_helper') {
+    const own = all.filter(({ recipientSessionId }) => recipientSessionId === parentSessionId)
+    if (![helper.instructions, ...own.map((mail) => mail.content)].some((text) => text.includes(content)))
+      throw new DocumentError(
+        'BRIEF_ONLY',
+        'This helper knows nothing of the novel: quote its brief or its own message. For anything new, send out another one.',
+      )
+  }
   const question = findPendingQuestion(connection, subagentId)
   const isReply = from === 'parent' && question !== undefined
   const [sender, recipient] =
     from === 'parent' ? [parentSessionId, childSessionId] : [childSessionId, parentSessionId]
-  const all = listMail(connection, subagentId)
   if (kind === 'question') {
     if (question)
       throw new DocumentError('QUESTION_OPEN', 'Your last question has no answer yet. Ask one at a time.')

@@ -27,7 +27,16 @@ export function answerHelpers(getDatabase: DatabaseAccessor): void {
 }
 
 function summaryOf(connection: Connection, helper: Subagent): SubagentSummary {
-  const { id: subagentId, label, childSessionId, childRunId, delivery, errorMessage, createdAt } = helper
+  const {
+    id: subagentId,
+    label,
+    childSessionId,
+    childRunId,
+    parentRunId,
+    delivery,
+    errorMessage,
+    createdAt,
+  } = helper
   const isWaiting = isAtWork(helper) && findPendingQuestion(connection, subagentId) !== undefined
   const said = delivery?.conclusion || errorMessage
   return {
@@ -37,6 +46,7 @@ function summaryOf(connection: Connection, helper: Subagent): SubagentSummary {
     deliveryStatus: deliveryStatusOf(helper),
     childSessionId,
     childRunId,
+    parentRunId,
     resultPreview: said ? cutText(said, PREVIEW_LENGTH) : null,
     createdAt,
     startedAt: findRun(connection, childRunId)?.startedAt ?? createdAt,

@@ -2,14 +2,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import { asObject } from '../../shared/assistant/tool-input/index.ts'
-import { assertRunExecutionAllowed } from '../assistant/calls/index.ts'
+import { assertRunExecutionAllowed, observeObject, resolveHandle } from '../assistant/calls/index.ts'
 import { assistantSubsystem } from '../assistant/index.ts'
-import { clearActivePlanSet } from '../assistant/record/index.ts'
+import { clearActivePlanSet, createAiAssistantSession, requireSession } from '../assistant/record/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../novel/index.ts'
 import { runtimeShutdownRegistry } from '../runtime/index.ts'
 import { toolsSubsystem } from '../tools/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
-import { subagentsSubsystem } from './index.ts'
+import { registerHelperKind, subagentsSubsystem } from './index.ts'
 
 let talk: ScriptedConversation
 let chapterIds: string[]
@@ -233,4 +233,57 @@ test('the author decides on a helper that writes, and on no other', async () => 
   expect(await write('Look')).toBe('waiting_user')
   expect(await helpers()).toHaveLength(1)
   expect(await talk.proposal()).toMatchObject({ helper: { chapter: { title: 'Ebb', hasText: false } } })
+})
+
+test('what a helper has read, the assistant that has sent it out has not read', async () => {
+  const { database, sessionId } = talk
+  await database.writeTransaction((db) => {
+    const { projectId } = requireSession(db, sessionId)
+    const scope = { sessionId, scopeType: 'project', projectId } as const
+    const child = createAiAssistantSession(db, { scopeType: 'project', projectId: projectId! }, undefined, {
+      parentSessionId: sessionId,
+    })
+    const ref = observeObject(db, scope, 'asset', 'mei', 1)
+    expect(observeObject(db, { ...scope, sessionId: child.id }, 'asset', 'mei', 2)).toBe(ref)
+    expect(resolveHandle(db, scope, ref, 'asset').version).toBe('1')
+  })
+})
+
+test('a message is taken back with the helpers of its answer, and with no others', async () => {
+  const slow = { text: ['a', 'b'], pauseMs: 60_000 }
+  says = {
+    'The first': [slow],
+    'The second': [slow],
+    Begin: [callOf('spawn_subagent', { instructions: 'The first', label: 'first' })],
+    Again: [callOf('spawn_subagent', { instructions: 'The second', label: 'second' })],
+    Rather: [],
+  }
+  await write('Begin')
+  await write('Again')
+  expect(await helpers()).toHaveLength(2)
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages.findLast(({ role }) => role === 'user')!.id
+  await write('Rather not')
+  expect(await helpers()).toMatchObject([{ label: 'first', status: 'running' }])
+})
+
+test('one helper may be waited for again and again, and nothing that is sent to the web says more than its brief', async () => {
+  registerHelperKind({ profile: 'web_research', role: 'web_helper', purpose: 'Looks things up.' })
+  const slow = { text: ['a', 'b'], pauseMs: 60_000 }
+  const look = callOf('wait_for_subagents', { ids: [helper], waitMs: 0 })
+  const tell = (content: string) =>
+    callOf('message_subagent', { subagentId: helper, kind: 'message', content })
+  says = {
+    'Tides in 1870': [slow],
+    Begin: [
+      callOf('spawn_subagent', { instructions: 'Tides in 1870, at Brest', profile: 'web_research' }),
+      ...Array<Answer>(6).fill(look),
+      tell('Odile drowns'),
+      tell('at Brest'),
+    ],
+  }
+  await write('Begin')
+  const results = talk.results()
+  expect(results.slice(1, 7)).toEqual(Array(6).fill(expect.objectContaining({ cursor: 0 })))
+  expect(results.slice(7)).toMatchObject([{ code: 'BRIEF_ONLY' }, { accepted: true }])
 })

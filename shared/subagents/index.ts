@@ -14,6 +14,8 @@ export interface SubagentSummary {
   /** A conversation like any other, which no list shows. */
   childSessionId: string
   childRunId: string | null
+  /** Which has sent it out, or sent it back to its task last. */
+  parentRunId: string
   resultPreview: string | null
   createdAt: number
   /** Of its latest run. */

@@ -68,7 +68,10 @@ export function handleScopeId(connection: Connection, scope: HandleScope): strin
   return session.id
 }
 
-/** Notes that the model was shown an object, in this version or, with null, only that there is one. */
+/**
+ * Notes that the model was shown an object, in this version or, with null, only that there is one. What a helper reads,
+ * whoever has sent it out has not read: there the helper only learns the handle.
+ */
 export function observeObject(
   connection: Connection,
   scope: HandleScope,
@@ -79,14 +82,16 @@ export function observeObject(
   env: Env = systemEnv,
 ): string {
   const owner = handleScopeId(connection, scope)
-  const revision = version === null ? null : String(version)
+  const isHelper = owner !== scope.sessionId
+  const revision = version === null || isHelper ? null : String(version)
   const known = connection
     .prepare(
-      `UPDATE agent_document_references SET observed_version = ?, observed_at = ?
-       WHERE session_id = ? AND object_kind = ? AND object_key = ? RETURNING id`,
+      `UPDATE agent_document_references SET observed_version = iif(@isHelper, observed_version, @revision),
+         observed_at = @now
+       WHERE session_id = @owner AND object_kind = @kind AND object_key = @key RETURNING id`,
     )
     .pluck()
-    .get(revision, env.now(), owner, kind, key) as number | undefined
+    .get({ isHelper: Number(isHelper), revision, now: env.now(), owner, kind, key }) as number | undefined
   if (known !== undefined) return handleOf(known)
   const reference = payload ?? { kind: 'object', objectKind: kind, id: key, revision }
   const { lastInsertRowid } = connection

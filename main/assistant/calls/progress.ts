@@ -12,6 +12,9 @@ const BLOCK_AFTER = 3
 /** Calls in a row that have brought nothing new, whatever they were. */
 const MAX_IDLE_CALLS = 12
 const MAX_WARNINGS = 8
+/** Helpers take their time: so often, and for so long, the same ones may be waited for. */
+const MAX_LOOKS = 30
+const MAX_WAITING_MS = 2 * 60 * 60_000
 
 const BLOCKED = refusal(
   'tool_progress_blocked',
@@ -39,6 +42,8 @@ interface Outcome {
   failure?: string
   /** What it has brought; a write brings something each time. */
   evidence?: string
+  /** When it was made, if it has found helpers still at work. */
+  waitedAt?: number
 }
 
 export function createProgressGuard(database: LocalDatabase, runId: string): ProgressGuard {
@@ -57,7 +62,8 @@ export function createProgressGuard(database: LocalDatabase, runId: string): Pro
   return {
     refusalOf({ toolName, args }) {
       const known = standing().targets.get(targetOf(toolName, args))
-      return known && repeatsOf(known) >= BLOCK_AFTER ? BLOCKED : null
+      const isBlocked = known && (repeatsOf(known) >= BLOCK_AFTER || hasWaitedEnough(known))
+      return isBlocked ? BLOCKED : null
     },
     warnings() {
       const lines = [...standing().targets.values()]
@@ -80,6 +86,8 @@ interface Target {
   evidence?: string
   /** By the way in which it failed; calls that brought nothing new count under ''. */
   repeats: Map<string, number>
+  looks: number
+  waitingSince?: number
 }
 
 interface Standing {
@@ -87,15 +95,22 @@ interface Standing {
   idleCalls: number
 }
 
+const hasWaitedEnough = ({ looks, waitingSince }: Target): boolean =>
+  looks >= MAX_LOOKS || (waitingSince !== undefined && Date.now() - waitingSince >= MAX_WAITING_MS)
+
 const repeatsOf = ({ repeats }: Target): number => Math.max(0, ...repeats.values())
 
 function standingAfter(outcomes: readonly Outcome[]): Standing {
   const targets = new Map<string, Target>()
   let idleCalls = 0
-  for (const { toolName, target: name, failure, evidence } of outcomes) {
-    const target = targets.get(name) ?? { toolName, repeats: new Map<string, number>() }
+  for (const { toolName, target: name, failure, evidence, waitedAt } of outcomes) {
+    const target = targets.get(name) ?? { toolName, repeats: new Map<string, number>(), looks: 0 }
     targets.set(name, target)
-    if (failure === undefined && evidence === undefined) {
+    if (waitedAt !== undefined) {
+      target.looks++
+      target.waitingSince ??= waitedAt
+      idleCalls = 0
+    } else if (failure === undefined && evidence === undefined) {
       // What was written may make everything else worth another try.
       targets.clear()
       idleCalls = 0
@@ -112,18 +127,28 @@ function standingAfter(outcomes: readonly Outcome[]): Standing {
   return { targets, idleCalls }
 }
 
-function outcomeOf({ toolName, args, effectClass, lifecycleStatus, result: json }: SettledCall): Outcome {
+function outcomeOf(call: SettledCall): Outcome {
+  const { toolName, args, effectClass, lifecycleStatus, createdAt, result: json } = call
   const target = targetOf(toolName, args)
   const result = asObject(JSON.parse(json))
   if (result?.ok === false) return { toolName, target, failure: String(result.code) }
   if (lifecycleStatus !== 'completed') return { toolName, target, failure: shapeOf(String(result?.error)) }
   if (toolName === 'web_fetch' && result?.totalFetched === 0) return { toolName, target, failure: 'no page' }
   if (effectClass === 'local_write') return { toolName, target }
+  if (toolName === 'wait_for_subagents' && json.includes('"status":"running"'))
+    return { toolName, target, waitedAt: createdAt }
   return { toolName, target, evidence: createHash('sha256').update(json).digest('hex') }
 }
 
 const targetOf = (toolName: string, argsText: string): string => {
-  const { timeoutMs: _, ...args } = asObject(parseToolArgsJson(argsText).value) ?? {}
+  const given = asObject(parseToolArgsJson(argsText).value)
+  // How long somebody waits, and what they know already, makes it no other question.
+  const args: Record<string, unknown> = {
+    ...given,
+    timeoutMs: undefined,
+    waitMs: undefined,
+    afterCursor: undefined,
+  }
   if (toolName === 'web_fetch' && Array.isArray(args.urls)) args.urls = args.urls.map(pageOf)
   return digestOf([toolName, args])
 }

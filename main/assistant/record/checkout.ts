@@ -3,6 +3,7 @@ import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { listTemplateNovels, rewindTemplateApplications } from '../../templates/index.ts'
 import { returnToNovel } from './pitch/index.ts'
 import { clearActivePlanSet } from './plans.ts'
+import { deleteSessionTree } from './sessions/session-trees.ts'
 import { resetTitle } from './sessions/sessions.ts'
 
 /** What is taken back with a message: everything of the conversation from its place on. */
@@ -32,6 +33,20 @@ export function requireCheckoutMessage(
   if (!anchor) throw new AppIpcError('NOT_FOUND', 'The authored message is no longer available.')
   return anchor
 }
+
+/** The conversations of helpers that are at the service of runs which go with a message. */
+export const listHelpersTakenBack = (
+  connection: Connection,
+  sessionId: string,
+  messageId: string,
+): string[] =>
+  connection
+    .prepare(
+      `SELECT child_session_id FROM ai_assistant_subagents WHERE active_parent_run_id IN (
+         SELECT id FROM ai_assistant_runs WHERE session_id = ? AND turn_sequence >= ?)`,
+    )
+    .pluck()
+    .all(sessionId, requireCheckoutMessage(connection, sessionId, messageId).turnSequence) as string[]
 
 interface Beginning {
   toolName: 'create_project' | 'manage_chapter_plans'
@@ -78,10 +93,14 @@ export function checkoutMessage(
     `DELETE FROM ai_assistant_compaction_checkpoints
      WHERE session_id = @sessionId AND covers_through_ordinal >= @ordinal`,
   )
-  run(
-    `DELETE FROM ai_assistant_subagents WHERE parent_run_id IN (
-       SELECT id FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)`,
-  )
+  const helpers = connection
+    .prepare(
+      `SELECT child_session_id FROM ai_assistant_subagents WHERE parent_run_id IN (
+         SELECT id FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)`,
+    )
+    .pluck()
+    .all(given) as string[]
+  for (const helper of helpers) deleteSessionTree(connection, helper)
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
   run(

@@ -1,7 +1,7 @@
 // What was said and done in conversations, as it is stored. Knows no model and no tool.
 export { changeAgentSettings, getAgentSettings } from './sessions/agent-settings.ts'
 export { findSubmittedRun, submitAuthoredTurn } from './authored-turn.ts'
-export { checkoutMessage, requireCheckoutMessage } from './checkout.ts'
+export { checkoutMessage, listHelpersTakenBack } from './checkout.ts'
 export { closeRunRows, interruptNonTerminalRuns, type RunEnd } from './closure.ts'
 export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'

@@ -9,12 +9,15 @@ import { useHelpers } from './use-helpers.ts'
 export function HelpersAtWork({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation()
   const status = useAgentRunSelector(sessionId, (snapshot) => snapshot.status)
+  const runId = useAgentRunSelector(sessionId, (snapshot) => snapshot.runId)
   const hasEnded = status !== null && isTerminalRunStatus(status)
   const helpers = useHelpers(sessionId, hasEnded)?.filter(isAtWork) ?? []
+  // Those of the latest answer have their line there.
+  const earlier = helpers.filter(({ parentRunId }) => parentRunId !== runId)
   if (!hasEnded || helpers.length === 0) return null
   return (
     <div className="flex flex-col gap-2 py-2">
-      {helpers.map((helper) => (
+      {earlier.map((helper) => (
         <HelperLine key={helper.id} helper={helper} />
       ))}
       {helpers.some((helper) => helper.status === 'waiting_parent') && (

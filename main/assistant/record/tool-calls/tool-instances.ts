@@ -114,6 +114,7 @@ export interface SettledCall extends Pick<
 > {
   /** As JSON. */
   result: string
+  createdAt: number
 }
 
 /** Calls of these runs whose results the model still reads, since no summary stands for them; in their order. */
@@ -133,7 +134,7 @@ export const readSettledCall = (connection: Connection, id: string): SettledCall
   statement(
     connection,
     `SELECT id, tool_name AS toolName, effect_class AS effectClass, lifecycle_status AS lifecycleStatus,
-       json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result
+       json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result, created_at AS createdAt
      FROM ai_assistant_message_parts WHERE id = ?`,
   ).get(id) as SettledCall
 

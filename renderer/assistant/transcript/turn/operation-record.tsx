@@ -2,8 +2,11 @@ import { Info } from 'lucide-react'
 import type { AssistantTurnItem, RetryWait } from '../../../../shared/assistant/turn/index.ts'
 import { Icon, Spinner } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import { useRunIdentity } from '../../cards/decisions/index.ts'
 import { ToolView } from '../../cards/index.ts'
 import { hasFailed } from '../../cards/result.ts'
+import { isAtWork } from '../../helpers/helper-status.tsx'
+import { useHelpers } from '../../helpers/use-helpers.ts'
 import { Disclosure } from '../disclosure.tsx'
 import { OpenRequestContext } from '../reveal.tsx'
 import { AssistantActivityLabel } from './activity-label.tsx'
@@ -38,7 +41,13 @@ export function TurnOperationRecord({
             <Spinner size="sm" shade="subtle" />
           </span>
         }
-        label={<AssistantActivityLabel activity={activity} retryWait={retryWait} />}
+        label={
+          activity.kind === 'subagents' ? (
+            <WaitingForHelpers activity={activity} />
+          ) : (
+            <AssistantActivityLabel activity={activity} retryWait={retryWait} />
+          )
+        }
         trailing={startedAt !== undefined && <RunningDuration key={startedAt} startedAt={startedAt} />}
       >
         {steps}
@@ -61,6 +70,12 @@ export function TurnOperationRecord({
       ? t('ai.assistant.work.seconds', { count: seconds })
       : t('ai.assistant.work.minutes', { count: Math.floor(seconds / 60) })
   }
+}
+
+function WaitingForHelpers({ activity }: { activity: AssistantActivity }) {
+  const { sessionId } = useRunIdentity()
+  const runningCount = useHelpers(sessionId)?.filter(isAtWork).length
+  return <AssistantActivityLabel activity={activity} runningCount={runningCount} />
 }
 
 /** Whether all steps have come to their end, and none of them has failed. */
