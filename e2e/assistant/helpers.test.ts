@@ -99,3 +99,59 @@ test('two chapters are written at once, a question waits for the next message, a
     })
   await expect.poll(statuses).toEqual(['pending', 'written'])
 })
+
+test('killed while a helper writes, the assistant goes on with it, and the chapter is written once', async () => {
+  Object.assign(says, {
+    'Write the storm': [{ text: ['I', ' read'], pauseMs: 60_000 }],
+    'Write 3 now': [
+      callOf('list_chapters', {}),
+      callOf('read_scene_state', { chapter: chapter(2) }),
+      callOf('manage_chapter_plans', {
+        action: 'replace',
+        chapters: [{ chapter: chapter(2), beats: ['It blows'] }],
+      }),
+      { calls: [sendOut(2, 'Write the storm')] },
+      callOf('wait_for_subagents', { ids: [resultOf('spawn_subagent.subagentId')] }),
+    ],
+  })
+  const sessionId = await talk.program.ask(async (api) => {
+    const [group] = await api.listAiAssistantSessionGroups()
+    const { id } = group!.sessions[0]!
+    await api.setAgentSettings({ sessionId: id, approvalMode: 'auto' })
+    return id
+  })
+  await talk.send('Write 3 now')
+  const briefed = () =>
+    talk.server.requests.filter(({ messages }) => {
+      const brief = messages.findLast(
+        ({ role, content }) => role === 'user' && JSON.stringify(content).includes('agent_delegation'),
+      )
+      return JSON.stringify(brief ?? '').includes('Write the storm')
+    }).length
+  await expect.poll(briefed).toBe(1)
+  await talk.program.kill()
+
+  says['Write the storm'] = [writes('It blew.'), report]
+  says['Write 3 now'] = [
+    callOf('wait_for_subagents', { ids: [resultOf('spawn_subagent.subagentId')] }),
+    { text: ['The storm is written.'] },
+  ]
+  await talk.start()
+  const state = () =>
+    talk.program.ask(async (api, id) => {
+      const runs = await api.listAiAssistantRunSummaries()
+      const { runId, status } = runs.find((run) => run.sessionId === id)!
+      const helpers = await api.listSubagents({ parentSessionId: id })
+      const plan = await api.getActivePlan({ sessionId: id })
+      return {
+        runId,
+        status,
+        storms: helpers.filter(({ label }) => label === 'Write the storm').map((helper) => helper.status),
+        plan: plan?.chapters.map((planned) => planned.status),
+      }
+    }, sessionId)
+  const { runId, ...interrupted } = await state()
+  expect(interrupted).toEqual({ status: 'interrupted', storms: ['interrupted'], plan: ['pending'] })
+  await talk.program.ask((api, run) => api.continueAiAssistantRun(run), { sessionId, sourceRunId: runId })
+  await expect.poll(state).toMatchObject({ status: 'completed', storms: ['completed'], plan: ['written'] })
+})
