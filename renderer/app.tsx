@@ -7,10 +7,8 @@ import {
   CommandPalette,
   LocalDataResetTerminalOverlay,
   OnboardingFlow,
-  ResetStartupNoticeBanner,
-  SyncStatusBanner,
+  RootBannerSlot,
   useAppModalsStore,
-  useAppPreferencesStore,
   useGlobalShortcuts,
   useSaveBeforeClosing,
 } from './shell/index.ts'
@@ -31,7 +29,6 @@ export function AccountApp() {
 function App() {
   const { authModalOpen, closeAuthModal } = useAppModalsStore()
   useGlobalShortcuts()
-  const isSyncOn = useAppPreferencesStore((state) => state.preferences.cloudSyncEnabled)
   const assistant = useAssistantRail()
   const sidebarSection = useAssistantSidebar()
   return (
@@ -39,8 +36,7 @@ function App() {
       <AppFrame assistant={assistant} sidebarSection={sidebarSection}>
         <Outlet />
       </AppFrame>
-      {isSyncOn && <SyncStatusBanner />}
-      <ResetStartupNoticeBanner />
+      <RootBannerSlot />
       <CommandPalette />
       <OnboardingFlow />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}

@@ -15,6 +15,7 @@ const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
   'renderer/assistant/*',
   'renderer/editor/**',
+  'renderer/shell/banners/*',
   'renderer/shell/chapters/arrange-chapters.ts',
   'renderer/shell/device/*',
   'renderer/shell/models/serving-model.ts',

@@ -21,6 +21,7 @@ export { listRows, type TreeRow } from './chapters/tree-rows.ts'
 export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
 export { loadContentsAhead, useChapterTitles, useNovelContents } from './chapters/use-novel-contents.ts'
 export { useWorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
+export { RootBannerSlot } from './banners/root-banner-slot.tsx'
 export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { useAction } from './data/use-action.ts'
@@ -29,7 +30,6 @@ export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { useSettled } from './data/use-settled.ts'
 export { RESET_BUSY_COPY_KEYS } from './device/active-work.ts'
-export { ResetStartupNoticeBanner } from './device/reset-notice.tsx'
 export { useLocalDataResetStore } from './device/reset-store.ts'
 export { LocalDataResetTerminalOverlay } from './device/terminal-overlay.tsx'
 export {
@@ -191,7 +191,6 @@ export { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from './unsave
 export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'
-export { SyncStatusBanner } from './sync/sync-status-banner.tsx'
 export {
   type CandidateBatch,
   type GenerationCandidate,

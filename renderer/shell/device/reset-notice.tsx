@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { StartupNotice } from '../../../shared/device/index.ts'
 import { Button, Icon } from '../../kit/index.ts'
@@ -39,13 +38,15 @@ export function resetNoticeLines(notice: StartupNotice): MessageKey[] {
   return lines
 }
 
+export const isResetWarning = (notice: StartupNotice) =>
+  notice.status === 'reset_failed' || notice.revocation === 'unconfirmed'
+
 /** What became of a reset, once the program has started anew. */
 export function ResetStartupNotice({ className }: { className?: string }) {
   const { t } = useTranslation()
-  const { notice, load, dismiss } = useResetNoticeStore()
-  useEffect(() => void load(), [load])
+  const { notice, dismiss } = useResetNoticeStore()
   if (!notice) return null
-  const isWarning = notice.status === 'reset_failed' || notice.revocation === 'unconfirmed'
+  const isWarning = isResetWarning(notice)
   return (
     <div
       role="status"
@@ -76,14 +77,6 @@ export function ResetStartupNotice({ className }: { className?: string }) {
         className="-my-1"
         onClick={dismiss}
       />
-    </div>
-  )
-}
-
-export function ResetStartupNoticeBanner() {
-  return (
-    <div className="pointer-events-none fixed inset-x-0 top-2.5 z-80 flex justify-center">
-      <ResetStartupNotice className="pointer-events-auto max-w-140 shadow-(--shadow-med)" />
     </div>
   )
 }

@@ -1,48 +1,49 @@
 import { Check, ChevronUp, CloudAlert, TriangleAlert, X } from 'lucide-react'
-import { useState } from 'react'
 import { Button, Icon, Spinner } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import type { SyncNotice } from './sync-feedback.ts'
-import { useSyncHealthObserver, useSyncHealthStore } from './sync-health-store.ts'
+import { useSyncHealthStore } from './sync-health-store.ts'
 
-/** One line over the top of the window, while cloud sync has something to say. */
-export function SyncStatusBanner() {
-  const { t } = useTranslation()
-  useSyncHealthObserver()
+/** What cloud sync has to say, unless a page says it already. */
+export function useSyncNotice(): SyncNotice | null {
   const notice = useSyncHealthStore((state) => state.feedback.notice)
   const isToldOnPage = useSyncHealthStore((state) => state.isToldOnPage)
+  const isProgress = notice?.kind === 'preparing' || notice?.kind === 'complete'
+  return isToldOnPage && isProgress ? null : notice
+}
+
+interface SyncStatusBannerProps {
+  notice: SyncNotice
+  onCollapse: () => void
+}
+
+/** One line. */
+export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) {
+  const { t } = useTranslation()
   const dismissCompletion = useSyncHealthStore((state) => state.dismissCompletion)
-  const [hidden, setHidden] = useState<string>()
-  if (!notice) return null
-  const key = textKeyOf(notice)
-  // Another one is news again.
-  if (hidden === key) return null
-  if (isToldOnPage && (notice.kind === 'preparing' || notice.kind === 'complete')) return null
   const isWarning = notice.kind === 'blocked' || notice.kind === 'retrying'
   const isComplete = notice.kind === 'complete'
   return (
-    <div className="pointer-events-none fixed inset-x-0 top-2.5 z-80 flex justify-center">
-      <div
-        className={cn(
-          'pointer-events-auto flex min-h-8.5 max-w-140 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.75 ps-3 pe-1 shadow-(--shadow-med)',
-          isWarning && 'ring-1 ring-(--mark-finding)',
-        )}
-      >
-        <NoticeIcon notice={notice} />
-        <p role="status" className="me-2 min-w-0 grow">
-          {t(key)}
-        </p>
-        <Button
-          variant="ghost"
-          size="sm"
-          isIconOnly
-          icon={isComplete ? X : ChevronUp}
-          label={t(isComplete ? 'common.close' : 'sync.collapse')}
-          onClick={isComplete ? dismissCompletion : () => setHidden(key)}
-        />
-      </div>
+    <div
+      className={cn(
+        'flex min-h-8.5 max-w-140 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.75 ps-3 pe-1 shadow-(--shadow-med)',
+        isWarning && 'ring-1 ring-(--mark-finding)',
+      )}
+    >
+      <NoticeIcon notice={notice} />
+      <p role="status" className="me-2 min-w-0 grow">
+        {t(textKeyOf(notice))}
+      </p>
+      <Button
+        variant="ghost"
+        size="sm"
+        isIconOnly
+        icon={isComplete ? X : ChevronUp}
+        label={t(isComplete ? 'common.close' : 'sync.collapse')}
+        onClick={isComplete ? dismissCompletion : onCollapse}
+      />
     </div>
   )
 }

@@ -50,6 +50,23 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await import('./sections/daily-goal-section.tsx')).DailyGoalSection),
   },
   {
+    id: 'shortcuts',
+    tab: 'general',
+    labelKey: 'shortcuts.title',
+    keywordsKey: 'shortcuts.keywords',
+    needsAccount: true,
+    preferences: ['keymapOverrides'],
+    Controls: lateView(async () => (await loadGeneral()).KeyboardShortcutsSettings),
+  },
+  {
+    id: 'about',
+    tab: 'general',
+    labelKey: 'settings.about.action',
+    keywordsKey: 'settings.about.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await loadGeneral()).AboutSection),
+  },
+  {
     id: 'negative_words',
     tab: 'writing',
     labelKey: 'textLint.category.avoid',
@@ -181,6 +198,7 @@ const SECTIONS: readonly SettingsSection[] = [
   },
 ]
 
+const loadGeneral = () => import('./general/index.ts')
 const loadAccount = () => import('./account/index.ts')
 const loadDevice = () => import('./device/index.ts')
 

@@ -573,7 +573,7 @@ export const en: Articles = [
           'Press Ctrl+K (⌘K on a Mac). {command.palette.title} shows what you can do here, each with its key.',
           'Type a few letters of what you want and press Enter.',
         ],
-        tips: 'Ctrl+I opens the AI assistant, Ctrl+N adds a chapter, Ctrl+F finds words in it. On a Mac it is ⌘ instead of Ctrl. Keys can’t be changed yet.',
+        tips: 'Ctrl+I opens the AI assistant, Ctrl+N adds a chapter, Ctrl+F finds words in it. On a Mac it is ⌘ instead of Ctrl. To change a key, press it under {shortcuts.title} in the settings.',
       },
       {
         id: 'notifications',
@@ -596,6 +596,18 @@ export const en: Articles = [
           'To change accounts, sign out and sign in with the other one. Each has its own novels, conversations and settings.',
         ],
         tips: 'To back them up, quit the program and copy its folder.',
+      },
+      {
+        id: 'this-computer',
+        title: 'See what is kept on this computer, and clear it',
+        intro:
+          'The tab {settings.tab.local} of the settings says how much space your novels take, and clears everything before the computer changes hands.',
+        steps: [
+          'Save first what you want to keep: turn on cloud sync, or export your novels. What was never synced cannot come back.',
+          'Stop the assistant if it is at work, then press the button beside {settings.dataReset.title}.',
+          'Type the words that are asked for and press {settings.dataReset.confirmAction}. The program clears all accounts and starts again by itself.',
+        ],
+        tips: 'To delete the account in the cloud, choose {settings.accountDeletion.title} on the tab {settings.tab.account}.',
       },
       {
         id: 'cloud-sync',

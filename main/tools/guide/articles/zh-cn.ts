@@ -544,7 +544,7 @@ export const zhCN: Articles = [
           '按 Ctrl+K（Mac 上是 ⌘K）。{command.palette.title}列出现在能做的事和对应的按键。',
           '输入几个字，按回车。',
         ],
-        tips: 'Ctrl+I 打开 AI 助手，Ctrl+N 新增一章，Ctrl+F 在章节里查找。Mac 上用 ⌘ 代替 Ctrl。目前还不能修改按键。',
+        tips: 'Ctrl+I 打开 AI 助手，Ctrl+N 新增一章，Ctrl+F 在章节里查找。Mac 上用 ⌘ 代替 Ctrl。要改按键，在设置的{shortcuts.title}里按下新的按键。',
       },
       {
         id: 'notifications',
@@ -565,6 +565,18 @@ export const zhCN: Articles = [
           '要换账号，先退出，再用另一个账号登录。每个账号有自己的小说、会话和设置。',
         ],
         tips: '要备份，先关闭程序，再复制它的文件夹。',
+      },
+      {
+        id: 'this-computer',
+        title: '看看这台电脑上存了什么，或者全部清除',
+        intro:
+          '设置里的{settings.tab.local}会告诉你小说占了多少空间。电脑要交给别人时，也在那里清除全部数据。',
+        steps: [
+          '先留好要保留的：打开云同步，或者导出小说。从没同步过的，清除后无法恢复。',
+          '如果助手正在工作，先停止它，再点{settings.dataReset.title}旁边的按钮。',
+          '输入要求的文字，点{settings.dataReset.confirmAction}。程序会清除所有账号的数据，然后自己重新启动。',
+        ],
+        tips: '要删除云端的账号，在{settings.tab.account}里选{settings.accountDeletion.title}。',
       },
       {
         id: 'cloud-sync',

@@ -151,7 +151,7 @@ function AccountDeletionDialog({
     >
       {SUMMARY.map(({ headingKey, keys }) => (
         <section key={headingKey}>
-          <h3 className="font-medium">{t(headingKey)}</h3>
+          <h3 className="text-[14px] leading-5 font-medium">{t(headingKey)}</h3>
           {keys.map((key) => (
             <p key={key} className="text-(--color-text-secondary)">
               {t(key)}
@@ -202,7 +202,7 @@ function Verification({ methods, reauth, isDisabled, onVerify, onCancel }: Verif
   return (
     <section className="flex flex-col gap-2">
       <div>
-        <h3 className="font-medium">{t('settings.accountDeletion.reauth.title')}</h3>
+        <h3 className="text-[14px] leading-5 font-medium">{t('settings.accountDeletion.reauth.title')}</h3>
         <p className="text-(--color-text-secondary)">{t('settings.accountDeletion.reauth.description')}</p>
       </div>
       <div className="flex flex-wrap gap-2">

@@ -121,9 +121,11 @@ function Notes({ usage, size }: { usage: LocalStorageUsage; size: (bytes: number
     )
   }
   return (
-    <div className="text-sm leading-5 text-(--color-text-secondary)">
+    <div>
       {notes.map((note) => (
-        <p key={note}>{note}</p>
+        <p key={note} className="text-sm leading-5 text-(--color-text-secondary)">
+          {note}
+        </p>
       ))}
     </div>
   )

@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react'
+import { Button } from '../../kit/index.ts'
+import { isResetWarning, ResetStartupNotice, useResetNoticeStore } from '../device/reset-notice.tsx'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { useSyncHealthObserver } from '../sync/sync-health-store.ts'
+import { SyncStatusBanner, useSyncNotice } from '../sync/sync-status-banner.tsx'
+import { arrangeBanners, NO_CHOICES, reconcileBanners, type RootBannerEvent } from './order.ts'
+
+/** Over the top of the window: what concerns the whole program, one at a time. */
+export function RootBannerSlot() {
+  const { t } = useTranslation()
+  useSyncHealthObserver()
+  const sync = useSyncNotice()
+  const { notice: reset, load } = useResetNoticeStore()
+  useEffect(() => void load(), [load])
+
+  const events: RootBannerEvent[] = []
+  if (sync) {
+    const priority = sync.kind === 'blocked' ? 'blocking' : 'info'
+    events.push({ id: 'sync', priority, labelKey: 'settings.cloudSync' })
+  }
+  if (reset) {
+    const priority = isResetWarning(reset) ? 'blocking' : 'info'
+    events.push({ id: 'reset-notice', priority, labelKey: 'settings.dataReset.title' })
+  }
+  const [known, setChoices] = useState(NO_CHOICES)
+  const choices = reconcileBanners(known, events)
+  if (choices !== known) setChoices(choices)
+  const { expanded, compact } = arrangeBanners(events, choices)
+  if (events.length === 0) return null
+
+  const expand = (id: RootBannerEvent['id']) =>
+    setChoices({ ...choices, opened: id, collapsed: choices.collapsed.filter((other) => other !== id) })
+  return (
+    <div className="pointer-events-none fixed inset-x-0 top-2.5 z-80 flex flex-col items-center gap-2 *:pointer-events-auto">
+      {expanded?.id === 'sync' && sync && (
+        <SyncStatusBanner
+          notice={sync}
+          onCollapse={() =>
+            setChoices({ ...choices, opened: undefined, collapsed: [...choices.collapsed, 'sync'] })
+          }
+        />
+      )}
+      {expanded?.id === 'reset-notice' && <ResetStartupNotice className="max-w-140 shadow-(--shadow-med)" />}
+      {compact.length > 0 && (
+        <div
+          role="group"
+          aria-label={t('notifications.banner.moreLabel')}
+          className="flex max-w-140 flex-wrap items-center gap-1 rounded-(--radius-container) bg-(--color-background-popover) px-1 py-0.5 shadow-(--shadow-med)"
+        >
+          <span className="ps-2 text-(--color-text-secondary)">
+            {t('notifications.banner.more', { count: compact.length })}
+          </span>
+          {compact.map(({ id, labelKey, priority }) => (
+            <Button
+              key={id}
+              variant="ghost"
+              size="sm"
+              icon={priority === 'info' ? undefined : 'warning'}
+              label={t('notifications.banner.expand', { name: t(labelKey) })}
+              onClick={() => expand(id)}
+            >
+              {t(labelKey)}
+            </Button>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,2 @@
+export { AboutSection } from './about-section.tsx'
+export { KeyboardShortcutsSettings } from './shortcuts-section.tsx'

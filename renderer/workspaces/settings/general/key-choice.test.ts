@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { judgeChord, withChord } from './key-choice.ts'
+
+const CHAPTER = 'writing.newChapter'
+
+test.each([
+  ['Mod+Alt+J', {}, { kind: 'free' }],
+  ['F7', {}, { kind: 'free' }],
+  ['J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
+  ['Shift+J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
+  ['Mod+K', {}, { reasonKey: 'shortcuts.refused.palette' }],
+  ['Mod+-', {}, { reasonKey: 'shortcuts.refused.zoom' }],
+  ['Mod+Shift+Z', {}, { reasonKey: 'shortcuts.refused.editing' }],
+  ['Mod+M', {}, { kind: 'taken', commandId: 'writing.newVolume' }],
+  ['Mod+M', { 'writing.newVolume': null }, { kind: 'free' }],
+])('%s with %o', (chord, overrides, verdict) => {
+  expect(judgeChord(chord, CHAPTER, overrides)).toMatchObject(verdict)
+})
+
+test('keys belong to one command, and a default needs no entry', () => {
+  const taken = withChord({}, CHAPTER, 'Mod+M')
+  expect(taken).toEqual({ [CHAPTER]: 'Mod+M', 'writing.newVolume': null })
+  expect(withChord(taken, CHAPTER, 'Mod+N')).toEqual({ 'writing.newVolume': null })
+})
