@@ -2,4 +2,4 @@ import type { ToolFactories } from '../../tools/index.ts'
 import { webFetch } from './web-fetch.ts'
 import { webSearch } from './web-search.ts'
 
-export const webTools: ToolFactories = { web_search: webSearch, web_fetch: webFetch }
+export const webTools: ToolFactories = { web_search: webSearch, web_fetch: (scope) => webFetch(scope) }

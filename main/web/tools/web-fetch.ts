@@ -60,8 +60,11 @@ interface Window {
   cursor: string | undefined
 }
 
-export const webFetch = (scope: ToolScope) => {
-  const read = createResearchPageCache(readWebPage, KEPT_PAGES)
+export const webFetch = (
+  scope: Pick<ToolScope, 'interfaceLanguage' | 'windowTokens'>,
+  readPageImpl = readWebPage,
+) => {
+  const read = createResearchPageCache(readPageImpl, KEPT_PAGES)
   const language = nearestLanguage(scope.interfaceLanguage)
   const room = Math.floor((scope.windowTokens ?? USUAL_WINDOW_TOKENS) * PART_OF_WINDOW)
   const totalChars = Math.min(WEB_FETCH_MAX_TOTAL_CHARS, Math.max(MIN_TOTAL_CHARS, room))
