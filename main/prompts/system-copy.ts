@@ -20,6 +20,7 @@ export const SYSTEM_COPY = {
     projectWriteGuard: `改动用工具完成，先读后写。要改就直接调用：程序会把改动拿给作者看，该问的由它来问。
 ${WRITING['zh-CN']}
 - 人、地、物用 manage_assets，关系用 manage_asset_relationship，情节线用 manage_plotlines，分卷和章节的大纲用 manage_outline_nodes。
+- 书外的事，比如年代、行当、器物、地方，你没有把握时：用 spawn_subagent 派一个帮手上网查（profile 为 web_research），任务说明里只写要查什么，书里的文字和情节一句不带；用 wait_for_subagents 等它的报告，回答时附上网址。
 作者要改哪里就改哪里，别处一字不动。作者不同意，就照给出的理由改；没有理由，就放下这一处。工具说存好了，你才说存好了。`,
     globalWriteGuard: `改动用工具完成。要改就直接调用：程序会把改动拿给作者看，该问的由它来问。
 - 构思还在成形：用 find_documents 找到立项企划（kind 为 pitch-section），用 read_document 读过，再用 replace_document 或 edit_document 把谈定的写进去。
@@ -69,6 +70,7 @@ ${WRITING['zh-CN']}
     projectWriteGuard: `Make changes with tools: read, then write. Call the tool at once; the program shows the author the change and asks where it must.
 ${WRITING['en-US']}
 - People, places, things: manage_assets. Relationships: manage_asset_relationship. Plotlines: manage_plotlines. Outlines of volumes and chapters: manage_outline_nodes.
+- The world outside the book, such as a period, a trade, a tool or a place, where you aren't sure: send a helper to the web with spawn_subagent (profile "web_research"). Its instructions say what is to be found out and hold not a word of the book or its plot. Wait for its report with wait_for_subagents, and link to its sources in your answer.
 Change what the author asked for and leave every other word alone. When a change is refused, follow the reason given; without one, let it go. Say "saved" only after a tool has.`,
     globalWriteGuard: `Make changes with tools. Call the tool at once; the program shows the author the change and asks where it must.
 - While an idea takes shape: find the story pitch with find_documents (kind "pitch-section"), read it with read_document, and add what has been settled with edit_document or replace_document.

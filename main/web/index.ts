@@ -2,12 +2,19 @@
 
 import { closePublicFetch, renewPublicFetch } from '../network/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
+import { registerHelperKind } from '../subagents/index.ts'
 import { registerTools } from '../tools/index.ts'
 import { webPorts } from './ports.ts'
 
 export { connectWebBrowser } from './ports.ts'
 
 registerTools(async () => (await import('./tools/index.ts')).webTools)
+registerHelperKind({
+  profile: 'web_research',
+  role: 'web_helper',
+  purpose:
+    'looks something up on the public web and reports with the addresses of its sources. It can ask nothing back. What you tell it may reach search services: say what is to be found out, and quote nothing of the novel.',
+})
 
 export const webSubsystem: Subsystem = {
   async closePublicWebReader() {

@@ -13,7 +13,8 @@ const PURPOSES: Record<ToolGroup, string> = {
   skills: 'skills that the author has or wants',
   files: 'files that the author has attached',
   guide: 'how this program is used',
-  helpers: 'helpers that write planned chapters side by side, or look something up while you go on',
+  helpers:
+    'helpers that write planned chapters side by side, or look something up in the novel or on the web while you go on',
 }
 
 const MAX_NAMES = 8

@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { type Answer, callOf, type ChatMessage, resultOf } from '../../../backend/models/index.ts'
 import type { HiddenPage } from '../../../desktop/index.ts'
 import type { PushedEvent } from '../../../shared/assistant/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
+import { createProject, upsertProjectInstructions } from '../../novel/index.ts'
 import { getResearchReport, readPersonalReports } from '../../research/index.ts'
+import { runtimeShutdownRegistry } from '../../runtime/index.ts'
 import { skillsSubsystem } from '../../skills/index.ts'
+import { subagentsSubsystem } from '../../subagents/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import '../index.ts'
 import { connectWebBrowser } from '../index.ts'
@@ -133,4 +137,50 @@ test('a book that is read on the web gets its report, which rests on the pages a
   })
   const file = talk.database.read((db) => db.serialize())
   expect(file.includes('without its lamp')).toBe(false)
+})
+
+test('in a novel a helper reads the web, and hears nothing of the book', async () => {
+  await talk.end()
+  talk = await ScriptedConversation.start(async (database) => {
+    const projectId = await database.writeTransaction((db) => {
+      const { id } = createProject(db, { title: 'Tides', language: 'en-US' })
+      upsertProjectInstructions(db, { projectId: id, content: 'No dreams.' })
+      return id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  subagentsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  onTestFinished(() => runtimeShutdownRegistry.disposeSessions())
+  browserThatSees(() => `<p>Fifty pounds a year.`)
+  const brief = 'What did a lighthouse keeper earn in 1880?'
+  const read = { urls: ['https://lamps.com/'], useBrowser: true }
+  const says: Record<string, Answer[]> = {
+    helper: [callOf('web_fetch', read), { text: ['£50: https://lamps.com/'] }],
+    assistant: [
+      callOf('spawn_subagent', { instructions: brief, profile: 'web_research' }),
+      callOf('wait_for_subagents', { ids: [resultOf('spawn_subagent.subagentId')] }),
+      { text: ['£50.'] },
+    ],
+  }
+  const isHelper = (messages: readonly ChatMessage[]) =>
+    !JSON.stringify(messages).includes('Odile is a keeper')
+  const speak = (messages: readonly ChatMessage[]) =>
+    says[isHelper(messages) ? 'helper' : 'assistant']!.shift()!
+  await talk.send('Odile is a keeper. What does she earn?', speak, speak, speak, speak, speak)
+  expect(await talk.settled()).toBe('completed')
+  const asked = talk.server.requests.filter(({ messages }) => isHelper(messages))
+  expect(asked).toHaveLength(2)
+  for (const { messages, body } of asked) {
+    const words = JSON.stringify(messages)
+    expect([words.includes(brief), /Tides|No dreams|Odile/.test(words)]).toEqual([true, false])
+    const { tools } = body as { tools: { function: { name: string } }[] }
+    expect(tools.map((tool) => tool.function.name)).toEqual([
+      'web_search',
+      'web_fetch',
+      'message_subagent',
+      'submit_subagent_report',
+      'read_tool_result',
+    ])
+  }
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('£50: https://lamps.com/')
 })

@@ -260,7 +260,7 @@ export const en: Articles = [
         intro:
           'What did a lighthouse keeper earn in 1880? The assistant searches the web, reads public pages and answers with links to them.',
         steps: [
-          'Ask your question in a conversation that belongs to no novel, and send it.',
+          'Ask your question and send it. In a novel’s conversation, a helper looks it up that knows nothing of your book.',
           'While it reads, the row of the call says how many pages are done. Press the row to see which.',
           'Press a link in the answer to open the page in your own browser.',
         ],
