@@ -60,10 +60,7 @@ interface Window {
   cursor: string | undefined
 }
 
-export const webFetch = (
-  scope: Pick<ToolScope, 'interfaceLanguage' | 'windowTokens'>,
-  readPageImpl = readWebPage,
-) => {
+export const webFetch = (scope: ToolScope, readPageImpl = readWebPage) => {
   const read = createResearchPageCache(readPageImpl, KEPT_PAGES)
   const language = nearestLanguage(scope.interfaceLanguage)
   const room = Math.floor((scope.windowTokens ?? USUAL_WINDOW_TOKENS) * PART_OF_WINDOW)

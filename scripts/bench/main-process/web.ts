@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fetch as plainFetch, type RequestInit } from 'undici'
 import { HiddenBrowser } from '../../../desktop/hidden/index.ts'
+import type { ToolScope } from '../../../main/assistant/index.ts'
 import { createGuardedFetch } from '../../../main/network/index.ts'
 import { connectWebBrowser } from '../../../main/web/index.ts'
 import { readWebPage } from '../../../main/web/pages/read-web-page.ts'
@@ -70,10 +71,18 @@ export async function run(): Promise<Line[]> {
 let sites = 0
 const site = (path: string) => `http://site-${++sites}.com${path}`
 
+/** Nothing of what it reads is recorded. */
+const HELPER = {
+  role: 'web_helper',
+  interfaceLanguage: 'en-US',
+  windowTokens: null,
+  runId: null,
+} as ToolScope
+
 async function timeOfPages(read: typeof readWebPage, count: number): Promise<number> {
   const times: number[] = []
   for (let round = 0; round < 4; round++) {
-    const tool = webFetch({ interfaceLanguage: 'en-US', windowTokens: null }, read)
+    const tool = webFetch(HELPER, read)
     const urls = Array.from({ length: count }, () => site('/slow'))
     const input = { urls, offset: 0, maxChars: 6000, useBrowser: false }
     const { signal } = new AbortController()
