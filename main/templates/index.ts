@@ -22,6 +22,7 @@ export {
   readPlanBasis,
   rewindTemplateApplications,
 } from './applications/turns.ts'
+export { createManualTemplateNovel } from './novels/manual-novel.ts'
 export { connectTemplatePorts } from './ports.ts'
 export { listTemplates } from './store/list-templates.ts'
 export {

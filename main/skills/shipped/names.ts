@@ -1,6 +1,7 @@
 /** What authors read in the place of a shipped skill's name, in Chinese and in English. */
 export const SHIPPED_NAMES: Readonly<Record<string, readonly [string, string]>> = {
   'create-novel': ['创建新小说', 'Create a novel'],
+  'create-novel-from-template': ['用模板写新作品', 'Novel from a template'],
   'create-skill': ['创建技能', 'Create a skill'],
   deconstruct: ['拆书', 'Deconstruct a book'],
   'chapter-plan': ['章节计划', 'Chapter plan'],

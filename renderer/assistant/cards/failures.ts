@@ -10,7 +10,7 @@ type Reason = MessageKey extends infer Key
 
 const CODES: Partial<Record<Reason, readonly string[]>> = {
   passage: ['ANCHOR_NOT_FOUND', 'ANCHOR_AMBIGUOUS', 'OVERLAPPING_EDITS', 'QUOTE_NOT_FOUND'],
-  contentChanged: ['CONFLICT', 'STALE_PAGE', 'REVISION_CONFLICT', 'BASE_REVISION_CONFLICT'],
+  contentChanged: ['CONFLICT', 'STALE_PAGE', 'REVISION_CONFLICT', 'PLAN_CHANGED', 'BASE_REVISION_CONFLICT'],
   readRequired: ['READ_REQUIRED'],
   ambiguousName: [
     'AMBIGUOUS_NAME',
@@ -32,7 +32,14 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
     'not_found',
     'chapter_not_found',
   ],
-  validation: ['VALIDATION_FAILED', 'DOCUMENT_TOO_LARGE', 'INVALID_RANGE', 'INVALID_WINDOW', 'INVALID_PATH'],
+  validation: [
+    'VALIDATION_FAILED',
+    'INVALID_TEMPLATE_PLAN',
+    'DOCUMENT_TOO_LARGE',
+    'INVALID_RANGE',
+    'INVALID_WINDOW',
+    'INVALID_PATH',
+  ],
   scopeDenied: ['SCOPE_DENIED', 'READ_ONLY', 'PROJECT_REQUIRED'],
 }
 

@@ -52,6 +52,7 @@ export type CardName =
   | 'webFetch'
   | 'helper'
   | 'templatePlan'
+  | 'research'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -97,10 +98,10 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   replace_document: ['edit', FilePen, 'documentWrite'],
   edit_document: ['edit', FilePen, 'documentWrite'],
   manage_skill: ['writeSkills', FilePen, 'world'],
-  write_deconstruction_report: ['report', BookOpenCheck],
+  write_deconstruction_report: ['report', BookOpenCheck, 'research'],
   authorize_research_template: ['writeTemplates', Compass],
-  manage_template: ['writeTemplates', Compass],
-  manage_template_components: ['writeTemplates', Compass],
+  manage_template: ['writeTemplates', Compass, 'research'],
+  manage_template_components: ['writeTemplates', Compass, 'research'],
   search_product_guide: ['guide', Search],
   read_product_guide: ['guide', BookOpen],
   read_research_source: ['research', BookOpen],

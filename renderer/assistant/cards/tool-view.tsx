@@ -9,6 +9,7 @@ import { HelperToolRenderer } from './helpers.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
 import { PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
+import { ResearchToolRenderer } from './research/index.ts'
 import { SkillsReadRenderer } from './skills/index.ts'
 import {
   CharacterKnowledgeRenderer,
@@ -52,6 +53,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   webFetch: WebFetchToolRenderer,
   helper: HelperToolRenderer,
   templatePlan: TemplatePlanRenderer,
+  research: ResearchToolRenderer,
 }
 
 /** One call as the author sees it. */

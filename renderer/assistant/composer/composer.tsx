@@ -15,6 +15,7 @@ import {
 } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
 import { AddMenu } from './add-menu.tsx'
+import { DeconstructionTips } from './books/deconstruction-tips.tsx'
 import { ImportBookDialog } from './books/import-book-dialog.tsx'
 import { takesBookApart, withBook } from './books/message-about-book.ts'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
@@ -51,6 +52,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const [initialParts] = useState(() => openUnsent(sessionId))
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
   const [wasRefused, setRefused] = useState(false)
+  const [isAboutBook, setAboutBook] = useState(() => takesBookApart(initialParts))
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
   useFirstFocus(field)
   useFocusRequest(field)
@@ -64,6 +66,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const onPartsChange = (parts: ComposerPart[]) => {
     keepUnsent(sessionId, parts)
     setHasContent(hasWords(parts))
+    setAboutBook(takesBookApart(parts))
     setRefused(false)
     compaction.clear()
   }
@@ -173,6 +176,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
           {t('ai.assistant.composer.prefillPending')}
         </StatusMessage>
       )}
+      {isAboutBook && <DeconstructionTips />}
       <ComposerView
         strip={<HandoverStrip sessionId={sessionId} handover={handover} />}
         field={

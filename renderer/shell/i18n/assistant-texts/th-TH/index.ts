@@ -3,6 +3,7 @@ import { books } from './books.ts'
 import { cards } from './cards.ts'
 import { composer } from './composer.ts'
 import { conversationLength } from './conversation-length.ts'
+import { deconstruction } from './deconstruction.ts'
 import { dock } from './dock.ts'
 import { drafts } from './drafts.ts'
 import { helpers } from './helpers.ts'
@@ -42,4 +43,5 @@ export default {
   ...conversationLength,
   ...skills,
   ...templates,
+  ...deconstruction,
 }

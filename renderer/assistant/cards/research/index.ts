@@ -1,0 +1,2 @@
+// Calls that write reports on books, and templates from them.
+export { ResearchToolRenderer } from './research-tool.tsx'
