@@ -6,7 +6,7 @@ export interface HttpAnswer {
   status: number
   headers?: Record<string, string>
   /** One that comes in pieces hears when its reader has gone. */
-  body?: string | ((reader: AbortSignal) => AsyncIterable<string | typeof BROKEN_OFF>)
+  body?: string | Uint8Array | ((reader: AbortSignal) => AsyncIterable<string | typeof BROKEN_OFF>)
 }
 
 /** In the place of a piece: here the connection breaks. */
@@ -75,14 +75,20 @@ export function ownHost(request: IncomingMessage): string {
 /** Answers undefined when the body is no form, or longer than any of ours. */
 export async function readForm(request: IncomingMessage): Promise<URLSearchParams | undefined> {
   if (!request.headers['content-type']?.startsWith('application/x-www-form-urlencoded')) return undefined
+  const bytes = await readBytes(request, FORM_BYTES)
+  return bytes && new URLSearchParams(bytes.toString('utf8'))
+}
+
+/** Answers undefined when there are more bytes than allowed. */
+export async function readBytes(request: IncomingMessage, limit: number): Promise<Buffer | undefined> {
   const chunks: Buffer[] = []
   let bytes = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     bytes += chunk.length
-    if (bytes > FORM_BYTES) return undefined
+    if (bytes > limit) return undefined
     chunks.push(chunk)
   }
-  return new URLSearchParams(Buffer.concat(chunks).toString('utf8'))
+  return Buffer.concat(chunks)
 }
 
 export async function readText(request: IncomingMessage): Promise<string> {

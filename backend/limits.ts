@@ -13,5 +13,8 @@ export const EMAIL_CHARACTERS = 254
 /** One row of a novel, and one chapter's text. */
 export const ROW_BYTES = 1024 ** 2
 export const SNAPSHOT_BYTES = 64 * 1024 ** 2
+export const PICTURE_BYTES = 15 * 1024 ** 2
+/** How long the address of a picture holds. */
+export const PICTURE_ADDRESS_MS = 5 * 60 * 1000
 /** What one answer holds, unless a single row or text is longer. */
 export const PULL_BYTES = 3 * 1024 ** 2

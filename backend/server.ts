@@ -13,6 +13,8 @@ import { serveIdentity } from './identity/service.ts'
 import { Sessions } from './identity/sessions.ts'
 import { createModelGateway, type GatewayScript } from './models/gateway.ts'
 import type { AskedRequest } from './models/scripted-model.ts'
+import { Pictures } from './pictures/pictures.ts'
+import { pictureRoute } from './pictures/routes.ts'
 import { signInPageRoute } from './sign-in-page/routes.ts'
 import { removeStoredFiles, storedBytes } from './storage.ts'
 import { Copies } from './sync/copies.ts'
@@ -63,8 +65,13 @@ export async function startBackend({
   const flows = new BrowserFlows(now)
   const sessions = new Sessions(db, now, accessTokenSeconds)
   const copies = new Copies(folder)
-  const cloud = new CloudSwitches(copies)
-  const gateway = models && createModelGateway(models, (token) => sessions.accountOf(token))
+  const pictures = new Pictures(folder)
+  const cloud = new CloudSwitches(copies, pictures)
+  const hasRoom = (accountId: string, bytes: number) =>
+    storedBytes(folder, accountId) + bytes <= cloud.storageLimitBytes
+  const accountOf = (token: string) => sessions.accountOf(token)
+  const pictureRoutes = pictureRoute({ pictures, accountOf, hasRoom, now })
+  const gateway = models && createModelGateway(models, accountOf)
 
   const api = await listen(
     createServer(
@@ -75,6 +82,8 @@ export async function startBackend({
           now,
           hasLostAccounts: () => hasLostAccounts(folder, now()),
         }),
+        '/images/': async (request, path) =>
+          cloud.isOut(`images/${path}`) ? { status: 503 } : pictureRoutes(request, path),
         ...(gateway && { '/v1/': (request, path) => gateway.route(request, path) }),
       }),
     ),
@@ -99,8 +108,11 @@ export async function startBackend({
     (router) =>
       serveCloud(router, {
         copies,
+        pictures,
         callerOf: (context) => callerOf(sessions, context),
         storedBytes: (accountId) => storedBytes(folder, accountId),
+        storageLimitBytes: () => cloud.storageLimitBytes,
+        hasRoom,
         now,
       }),
     syncGrpcPort,

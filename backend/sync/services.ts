@@ -10,7 +10,8 @@ import {
   SyncFenceViolationSchema,
   SyncService,
 } from '../../proto/index.ts'
-import { PULL_BYTES, ROW_BYTES, SNAPSHOT_BYTES, STORAGE_LIMIT_BYTES } from '../limits.ts'
+import { PULL_BYTES, ROW_BYTES, SNAPSHOT_BYTES } from '../limits.ts'
+import type { Pictures } from '../pictures/pictures.ts'
 import { beginGeneration, type Copies, fenceOf } from './copies.ts'
 import { assertFence, currentFence, noRoom } from './refusals.ts'
 import { findEntity, listEntitiesAfter, takeEntity } from './rows.ts'
@@ -18,8 +19,11 @@ import { appendUpdate, lastCursorOf, listUpdatesAfter, replaceBeginning } from '
 
 interface CloudParts {
   copies: Copies
+  pictures: Pictures
   callerOf: (context: HandlerContext) => string
   storedBytes: (accountId: string) => number
+  storageLimitBytes: () => number
+  hasRoom: (accountId: string, bytes: number) => boolean
   now: () => number
 }
 
@@ -28,8 +32,7 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
   const { now } = parts
   const copyFor = (context: HandlerContext) => parts.copies.of(parts.callerOf(context))
   const assertRoom = (context: HandlerContext, bytes: number) => {
-    if (parts.storedBytes(parts.callerOf(context)) + bytes > STORAGE_LIMIT_BYTES)
-      throw noRoom('CLOUD_STORAGE_BYTES')
+    if (!parts.hasRoom(parts.callerOf(context), bytes)) throw noRoom('CLOUD_STORAGE_BYTES')
   }
 
   router.service(MetadataService, {
@@ -37,10 +40,12 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
       const { operations } = request
       const bytes = operations.map(({ payload }) => payload.length)
       if (bytes.some((size) => size > ROW_BYTES)) throw noRoom('CLOUD_PAYLOAD_SIZE')
-      assertRoom(
-        context,
-        bytes.reduce((sum, size) => sum + size, 0),
-      )
+      // Deletions make room.
+      if (operations.some(({ deleted }) => !deleted))
+        assertRoom(
+          context,
+          bytes.reduce((sum, size) => sum + size, 0),
+        )
       const copy = copyFor(context)
       return copy
         .transaction(() => {
@@ -112,7 +117,7 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
         historyCount: count(copy, 'entities'),
         observedAt: BigInt(now()),
         storageUsedBytes: BigInt(parts.storedBytes(parts.callerOf(context))),
-        storageLimitBytes: BigInt(STORAGE_LIMIT_BYTES),
+        storageLimitBytes: BigInt(parts.storageLimitBytes()),
       }
     },
   })
@@ -175,6 +180,21 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
         }),
         ...currentFence(fenceOf(copy)),
       }
+    },
+
+    inspectMediaReplica({ storageKeys }, context) {
+      const accountId = parts.callerOf(context)
+      return {
+        objects: storageKeys.map((storageKey) => ({
+          storageKey,
+          state: parts.pictures.stateOf(accountId, storageKey),
+        })),
+      }
+    },
+
+    deleteMediaObject({ storageKey }, context) {
+      parts.pictures.remove(parts.callerOf(context), storageKey)
+      return { complete: true }
     },
 
     getResourceUsage(_, context) {

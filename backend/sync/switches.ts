@@ -1,21 +1,27 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect'
+import { STORAGE_LIMIT_BYTES } from '../limits.ts'
+import type { Pictures } from '../pictures/pictures.ts'
 import { beginDataset, beginGeneration, type Copies } from './copies.ts'
 
 /** What happens to clouds and lines now and then, at a test's word. */
 export class CloudSwitches {
   readonly #copies: Copies
+  readonly #pictures: Pictures
   /** Milliseconds from each call to its answer. */
   answerDelay = 0
   /** Whether an answer gets lost, although the call has done its work. */
   losesAnswer: (method: string) => boolean = () => false
   /** Whether a call does not even arrive. */
   isOut: (method: string) => boolean = () => false
+  /** What one account may store. With 0 every cloud is full. */
+  storageLimitBytes = STORAGE_LIMIT_BYTES
   /** How often each method was called. */
   readonly calls = new Map<string, number>()
 
-  constructor(copies: Copies) {
+  constructor(copies: Copies, pictures: Pictures) {
     this.#copies = copies
+    this.#pictures = pictures
   }
 
   /** The cloud loses all that it holds of an account, and begins anew. */
@@ -25,6 +31,22 @@ export class CloudSwitches {
 
   beginGeneration(accountId: string): void {
     beginGeneration(this.#copies.of(accountId))
+  }
+
+  /** The cloud loses a single row, and its feed no longer tells of it. */
+  loseRow(accountId: string, entityType: string, localId: string): void {
+    this.#copies
+      .of(accountId)
+      .prepare('DELETE FROM entities WHERE entity_type = ? AND local_id = ?')
+      .run(entityType, localId)
+  }
+
+  loseText(accountId: string, chapterId: string): void {
+    this.#copies.of(accountId).prepare('DELETE FROM updates WHERE chapter_id = ?').run(chapterId)
+  }
+
+  losePicture(accountId: string, key: string): void {
+    this.#pictures.remove(accountId, key)
   }
 
   readonly interceptor: Interceptor = (next) => async (request) => {

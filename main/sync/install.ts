@@ -5,9 +5,18 @@ import {
   runtimeShutdownRegistry,
   warnMetadata,
 } from '../runtime/index.ts'
-import { authService, getAppPreferences, isUnauthenticated } from '../shell/index.ts'
+import {
+  accountServices,
+  authService,
+  getAppPreferences,
+  getLocalR2CachePath,
+  isUnauthenticated,
+} from '../shell/index.ts'
 import { notePreparation } from './health/health.ts'
 import { bindVaultOwner, getVaultOwner } from './outbox/index.ts'
+import { runPictureCycle } from './pictures/cycle.ts'
+import { PICTURE_INTERVAL_MS } from './pictures/limits.ts'
+import { installAccountMediaSession } from './pictures/media-session.ts'
 import { hasMetadataSyncWork, runMetadataCycle } from './rows/cycle.ts'
 import { METADATA_SYNC_INTERVAL_MS } from './rows/limits.ts'
 import { PulledNews } from './rows/news.ts'
@@ -21,17 +30,23 @@ let active: CloudSyncSessionManager | undefined
 /** The mounted account's, for requests of its pages. */
 export const getActiveCloudSyncSessionManager = (): CloudSyncSessionManager | undefined => active
 
-/** Starts all that cloud sync does by itself. Until the author has switched it on, that is nothing. */
+/** Starts all that cloud sync does by itself. Until the author has switched it on, that is only to fetch pictures. */
 export function installCloudSync(database: LocalDatabase): void {
   const service = authService()
   const auth = mountedIdentity()
+  installAccountMediaSession(auth)
   const manager = new CloudSyncSessionManager({
     getCurrentUserId: () => auth.getCurrentUserId(),
     onAuthStateChanged: (listener) => service.onAuthStateChanged(listener),
     isCloudSyncEnabled: () => database.read(getAppPreferences).cloudSyncEnabled,
     claimVault: (userId) => database.writeTransaction((connection) => claimVault(connection, userId)),
     openSession: (userId) =>
-      new CloudSyncSession({ userId, auth, transport: service.resolveTransports().sync }),
+      new CloudSyncSession({
+        userId,
+        auth,
+        transport: service.resolveTransports().sync,
+        apiUrl: () => accountServices().apiUrl(),
+      }),
   })
   active = manager
   runtimeShutdownRegistry.registerSession('cloud-sync', () => {
@@ -50,6 +65,14 @@ export function installCloudSync(database: LocalDatabase): void {
         await database.enqueueWrite((connection) => notePreparation(connection, session.userId))
       },
       shouldContinue: (session) => hasMetadataSyncWork(database, session),
+    }),
+  )
+  runtimeShutdownRegistry.registerCycle(
+    'media-upload',
+    manager.driveSessionCycle({
+      intervalMs: PICTURE_INTERVAL_MS,
+      mutexKey: 'media',
+      run: (session) => runPictureCycle(session, { db: database, cachePathOf: getLocalR2CachePath }),
     }),
   )
   runtimeShutdownRegistry.registerCycle('chapter-yjs-sync', startChapterYjsSync(manager, { database, news }))

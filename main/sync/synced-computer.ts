@@ -29,6 +29,7 @@ export class SyncedComputer {
     this.session = new CloudSyncSession({
       userId,
       transport: createGrpcTransport({ baseUrl: backend.addresses.LARKSPINDLE_SYNC_GRPC_URL }),
+      apiUrl: () => backend.addresses.LARKSPINDLE_API_URL,
       auth: {
         getCurrentUserId: () => userId,
         getAccessToken: () => accessToken,

@@ -10,13 +10,9 @@ export {
   removeOwnedMedia,
 } from './covers/covers.ts'
 export { registerAssistantImageHandlers } from './handlers.ts'
-export { ALLOWED_IMAGE_EXTENSIONS } from './media-paths.ts'
+export { ALLOWED_IMAGE_EXTENSIONS, imageTypeOf } from './media-paths.ts'
 export { answerMediaRequest } from './media-scheme.ts'
-export {
-  AccountMediaSessionManager,
-  createAccountMediaClient,
-  setActiveAccountMediaSessionManager,
-} from './covers/media-session.ts'
+export { AccountMediaSessionManager, setActiveAccountMediaSessionManager } from './covers/media-session.ts'
 export { getLocalR2CachePath, parseR2PointerKey } from './covers/object-cache.ts'
 export {
   discardStagedImage,

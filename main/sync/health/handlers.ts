@@ -5,7 +5,7 @@ import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { authService, getAppPreferences } from '../../shell/index.ts'
 import { createRowCalls } from '../cloud/row-calls.ts'
 import { getActiveCloudSyncSessionManager, mountedIdentity } from '../install.ts'
-import { getVaultOwner, reviveDeadOperations } from '../outbox/index.ts'
+import { getVaultOwner, retryFailedMediaUploads, reviveDeadOperations } from '../outbox/index.ts'
 import { IdentityLease } from '../session/lease.ts'
 import { readSyncHealth } from './health.ts'
 
@@ -22,6 +22,8 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
   answer('syncRetryNow', noInput, async () => {
     await write((connection) => {
       reviveDeadOperations(connection)
+      retryFailedMediaUploads(connection)
+      connection.exec('DELETE FROM sync_replica_scan_state')
       connection
         .prepare('DELETE FROM sync_run_state WHERE owner_user_id = ?')
         .run(getVaultOwner(connection) ?? '')

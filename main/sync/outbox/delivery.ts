@@ -118,6 +118,26 @@ export function deferOperations(
   }
 }
 
+const PICTURE_AWAITED = 'picture-awaited'
+
+/** Puts rows off until the picture that they show is in the cloud: elsewhere nothing could be seen of it. */
+export function holdOperations(
+  connection: Connection,
+  rows: readonly Pick<SyncOperation, 'id'>[],
+  until: number,
+): void {
+  const hold = connection.prepare(
+    'UPDATE sync_operations SET next_attempt_at = ?, failure_code = ? WHERE id = ?',
+  )
+  for (const { id } of rows) hold.run(until, PICTURE_AWAITED, id)
+}
+
+export function releaseHeldOperations(connection: Connection): void {
+  connection
+    .prepare('UPDATE sync_operations SET next_attempt_at = 0, failure_code = NULL WHERE failure_code = ?')
+    .run(PICTURE_AWAITED)
+}
+
 /** Retires rows that the backend will never take; they stay for inspection and can be revived. */
 export function markOperationsDead(
   connection: Connection,

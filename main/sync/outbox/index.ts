@@ -12,6 +12,7 @@ export {
   forgetEntityOperations,
   forgetProjectOperations,
   hasDueMetadataOperations,
+  holdOperations,
   listDueOperations,
   markOperationsDead,
   reviveDeadOperations,
@@ -45,11 +46,20 @@ export {
   tombstoneEntity,
 } from './recorders.ts'
 export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
-export { enqueueMediaObjectDeletion } from './media-deletions.ts'
+export {
+  completeMediaDeletion,
+  enqueueMediaObjectDeletion,
+  hasUnfinishedMediaDeletion,
+  listQueuedMediaDeletions,
+} from './media-deletions.ts'
 export {
   countMediaUploadsByStatus,
   enqueueMediaUpload,
+  failMediaUpload,
+  finishMediaUpload,
   forgetMediaUpload,
+  listPendingMediaUploads,
   retryFailedMediaUploads,
+  type WaitingUpload,
   wouldExceed,
 } from './media-uploads.ts'

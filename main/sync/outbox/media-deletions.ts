@@ -22,6 +22,29 @@ export function enqueueMediaObjectDeletion(
   return changes > 0
 }
 
+export function listQueuedMediaDeletions(connection: Connection, owner: string, limit: number): string[] {
+  return connection
+    .prepare(
+      `SELECT dedupe_key FROM cloud_deletion_outbox
+       WHERE owner_user_id = ? AND kind = 'media_object' AND cloud_stage <> 'complete' ORDER BY created_at, id LIMIT ?`,
+    )
+    .pluck()
+    .all(owner, limit) as string[]
+}
+
+export function hasUnfinishedMediaDeletion(connection: Connection, storageKey: string): boolean {
+  const find = `SELECT 1 FROM cloud_deletion_outbox
+    WHERE kind = 'media_object' AND dedupe_key = ? AND cloud_stage <> 'complete'`
+  return connection.prepare(find).get(storageKey) !== undefined
+}
+
+/** Nobody has to know afterwards that there was a picture. */
+export function completeMediaDeletion(connection: Connection, storageKey: string): void {
+  connection
+    .prepare("DELETE FROM cloud_deletion_outbox WHERE kind = 'media_object' AND dedupe_key = ?")
+    .run(storageKey)
+}
+
 /** The object is wanted again. A deletion that was already sent goes on, and the upload waits for its end. */
 export function cancelQueuedMediaDeletion(connection: Connection, storageKey: string): void {
   connection

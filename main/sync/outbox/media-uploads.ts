@@ -1,5 +1,6 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { getAuthoritativeUsage, isThumbnailFilename, type MediaUpload } from '../../shell/index.ts'
+import { releaseHeldOperations } from './delivery.ts'
 import { cancelQueuedMediaDeletion } from './media-deletions.ts'
 
 /**
@@ -21,6 +22,47 @@ export function enqueueMediaUpload(
        ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(storageKey, cachePath, ext, contentHash, sizeBytes, contentType, now, now)
+}
+
+export interface WaitingUpload extends Pick<MediaUpload, 'ext' | 'contentHash' | 'contentType'> {
+  storageKey: string
+}
+
+export function listPendingMediaUploads(connection: Connection, limit: number): WaitingUpload[] {
+  return connection
+    .prepare(
+      `SELECT storage_key AS storageKey, ext, content_hash AS contentHash, content_type AS contentType
+       FROM media_upload_queue WHERE status = 'pending' ORDER BY created_at, storage_key LIMIT ?`,
+    )
+    .all(limit) as WaitingUpload[]
+}
+
+/** The picture is in the cloud, so the other computers may hear of it. */
+export function finishMediaUpload(connection: Connection, storageKey: string, env: Env = systemEnv): void {
+  connection
+    .prepare("UPDATE media_upload_queue SET status = 'done', updated_at = ? WHERE storage_key = ?")
+    .run(env.now(), storageKey)
+  releaseHeldOperations(connection)
+}
+
+const MAX_UPLOAD_ATTEMPTS = 5
+
+/** After some attempts the picture waits for its author, and what shows it goes without. */
+export function failMediaUpload(
+  connection: Connection,
+  storageKey: string,
+  failure: string,
+  env: Env = systemEnv,
+): void {
+  const status = connection
+    .prepare(
+      `UPDATE media_upload_queue SET attempts = attempts + 1, failure_code = ?, updated_at = ?,
+         status = iif(attempts + 1 < ${MAX_UPLOAD_ATTEMPTS}, 'pending', 'failed')
+       WHERE storage_key = ? RETURNING status`,
+    )
+    .pluck()
+    .get(failure, env.now(), storageKey)
+  if (status === 'failed') releaseHeldOperations(connection)
 }
 
 /** A picture that nothing shows any more is not worth an upload, nor a complaint that it failed. */

@@ -1,4 +1,5 @@
 import { type Connection, warnMetadata } from '../../runtime/index.ts'
+import { parseR2PointerKey } from '../../shell/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import { pushedBytes } from '../cloud/row-calls.ts'
 import type { PushedRow, PushOutcome, PushReceipt } from '../cloud/row-calls.ts'
@@ -8,13 +9,16 @@ import {
   deleteOperations,
   type EntityPayload,
   type EntityTable,
+  holdOperations,
   listDueOperations,
+  listPendingMediaUploads,
   markOperationsDead,
   readKnownCopy,
   recordEntityAttempt,
   recordEntityConfirmation,
   type SyncOperation,
 } from '../outbox/index.ts'
+import { PICTURE_INTERVAL_MS } from '../pictures/limits.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, SyncRunError } from '../runs/failures.ts'
 import { closeConflicts } from './conflicts.ts'
@@ -42,7 +46,8 @@ export interface PushResult {
  */
 export async function flushMetadataOperations(sync: RowSync, budget: SyncWorkBudget): Promise<PushResult> {
   const result: PushResult = { accepted: 0, owesPull: false }
-  const items = sync.db.read((connection) => listDueWork(connection, sync))
+  const due = sync.db.read((connection) => listDueWork(connection, sync))
+  const items = await holdForPictures(sync, due)
   const tooLong = items.filter(({ bytes }) => bytes > ROW_MAX_BYTES)
   await retire(sync, tooLong, 'entity-wire-limit')
   let failure: unknown = tooLong.length > 0 ? new SyncRunError('payload-limit') : undefined
@@ -101,6 +106,38 @@ function listDueWork(connection: Connection, { session, deviceId, env }: RowSync
     }
     return { operation, row, bytes: pushedBytes(deviceId, row) }
   })
+}
+
+const PICTURE_COLUMNS: Partial<Record<string, string>> = { projects: 'cover_url', assets: 'cover_image' }
+
+/**
+ * A changed row waits for the upload of its picture. A new one doesn't: all that hangs on it would have to wait, too. Answers
+ * what can go.
+ */
+async function holdForPictures(
+  { db, session, env }: RowSync,
+  items: readonly WorkItem[],
+): Promise<WorkItem[]> {
+  const uploads = new Set(
+    db.read((connection) => listPendingMediaUploads(connection, -1)).map(({ storageKey }) => storageKey),
+  )
+  const isHeld = ({ row }: WorkItem) => {
+    const column = PICTURE_COLUMNS[row.entityType]
+    if (!column || uploads.size === 0 || row.deleted || row.expectedVersion === 0) return false
+    const url = (JSON.parse(row.payloadJson) as EntityPayload)[column]
+    return typeof url === 'string' && uploads.has(parseR2PointerKey(url) ?? '')
+  }
+  const held = items.filter(isHeld)
+  if (held.length > 0)
+    await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      holdOperations(
+        connection,
+        held.map(({ operation }) => operation),
+        env.now() + PICTURE_INTERVAL_MS,
+      )
+    })
+  return items.filter((item) => !held.includes(item))
 }
 
 /** Deletions go by themselves: they are taken even where there is no room for more. */

@@ -44,6 +44,11 @@ export function classifySyncFailure(error: unknown): SyncFailureKind {
   return (error instanceof ConnectError && STATUS_FAILURES[error.code]) || 'unknown'
 }
 
+const LINE_FAILURES: readonly SyncFailureKind[] = ['network', 'timeout', 'cancelled', 'permission']
+
+/** Nothing else would go either, whatever it is. */
+export const isLineBroken = (error: unknown): boolean => LINE_FAILURES.includes(classifySyncFailure(error))
+
 export function classifySyncResourceFailure(error: unknown): SyncFailureKind | null {
   if (!(error instanceof ConnectError)) return null
   const reason = error

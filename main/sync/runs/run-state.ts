@@ -7,10 +7,10 @@ import { type Connection, type Env, type LocalDatabase, statement, systemEnv } f
 import { classifySyncFailure } from './failures.ts'
 import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS } from './limits.ts'
 
-/** What was run: all rows of an account, or the text of one chapter. */
+/** What was run: all rows of an account, all its pictures, or the text of one chapter. */
 export interface SyncScope {
   ownerUserId: string
-  channel: 'metadata' | 'yjs'
+  channel: 'metadata' | 'yjs' | 'media'
   /** "account", or the chapter's id. */
   scopeId: string
 }

@@ -1,7 +1,7 @@
 import { noteInStream } from '../../novel/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
-import { classifySyncFailure } from '../runs/failures.ts'
+import { isLineBroken } from '../runs/failures.ts'
 import { QUIET_MS } from './limits.ts'
 import type { TextSync } from './parts.ts'
 import { listLongStreams, type TargetChapter } from './targets.ts'
@@ -15,7 +15,7 @@ export async function compactQuietStreams(sync: TextSync, budget: SyncWorkBudget
       await compactStream(sync, chapter)
     } catch (error) {
       if (isDatasetChange(error)) throw error
-      if (['network', 'timeout', 'cancelled', 'permission'].includes(classifySyncFailure(error))) return
+      if (isLineBroken(error)) return
       // Somebody else was faster, or there is no room: it waits for another quiet hour.
       await note(sync, chapter, {})
     }

@@ -4,7 +4,7 @@ import { AccountFenceCoordinator, againForAnotherDataset, isDatasetChange } from
 import { getOrCreateDeviceId } from '../outbox/index.ts'
 import type { PulledNews } from '../rows/news.ts'
 import { createSyncWorkBudget } from '../runs/budget.ts'
-import { classifySyncFailure } from '../runs/failures.ts'
+import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
 import { recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies } from './check-bodies.ts'
@@ -139,6 +139,6 @@ async function convergeOne(sync: TextSync, { id, projectId }: TargetChapter): Pr
     if (db.read((connection) => listGivenChapters(connection, [id])).length === 0) return
     const failure = classifySyncFailure(error)
     await record(failure)
-    if (['network', 'timeout', 'cancelled', 'permission'].includes(failure)) throw error
+    if (isLineBroken(error)) throw error
   }
 }

@@ -1,6 +1,7 @@
 import { type AssetSummary } from '../../../shared/story/index.ts'
 import { Icon } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
+import { usePicture } from '../shared-ui/book-cover/use-picture.ts'
 import { assetTypeIcons } from './asset-kinds.ts'
 
 interface AssetAvatarProps {
@@ -25,9 +26,17 @@ export function AssetAvatar({ asset: { name, type, coverImage }, className }: As
     'manuscript grid size-7 shrink-0 place-items-center overflow-hidden rounded-(--radius-inner) font-semibold leading-none',
     className,
   )
-  if (coverImage) {
+  const { isMissing, onError } = usePicture(coverImage)
+  if (coverImage && !isMissing) {
     return (
-      <img src={coverImage} alt="" loading="lazy" decoding="async" className={cn(tile, 'object-cover')} />
+      <img
+        src={coverImage}
+        alt=""
+        loading="lazy"
+        decoding="async"
+        onError={onError}
+        className={cn(tile, 'object-cover')}
+      />
     )
   }
   const [letter] = name.trim()

@@ -7,36 +7,14 @@ export interface MediaIdentity {
   isCurrent: () => boolean
 }
 
-type ImageConfirmation = 'ok' | 'over-quota' | 'not-owned' | 'error'
-
 /** The calls to the backend that the account's pictures need, under one lease. */
 interface MediaTransport {
-  confirmImageUpload(key: string, options: { signal: AbortSignal }): Promise<ImageConfirmation>
-  deleteMediaObject(
-    input: { storageKey: string },
-    options: { signal: AbortSignal },
-  ): Promise<{ ok: boolean; complete: boolean }>
-  requestDownloadUrl(storageKey: string, options: { signal: AbortSignal }): Promise<string>
-}
-
-interface AccountMediaClient {
-  userId: string
-  confirmImageUpload(key: string): Promise<ImageConfirmation>
-  deleteOwnedMediaObject(input: { storageKey: string }): Promise<{ ok: boolean; complete: boolean }>
   /** A short-lived address of an object that the account owns. */
   requestDownloadUrl(storageKey: string): Promise<string>
 }
 
-export function createAccountMediaClient(
-  { userId, signal }: Pick<MediaIdentity, 'userId' | 'signal'>,
-  transport: MediaTransport,
-): AccountMediaClient {
-  return {
-    userId,
-    confirmImageUpload: (key) => transport.confirmImageUpload(key, { signal }),
-    deleteOwnedMediaObject: (input) => transport.deleteMediaObject(input, { signal }),
-    requestDownloadUrl: (storageKey) => transport.requestDownloadUrl(storageKey, { signal }),
-  }
+interface AccountMediaClient extends MediaTransport {
+  userId: string
 }
 
 interface MediaSessionDependencies<Lease extends Pick<MediaIdentity, 'userId' | 'signal'>> {
@@ -100,7 +78,7 @@ export class AccountMediaSessionManager<
       signal: this.#controller.signal,
       isCurrent: () => this.#generation === generation,
     })
-    this.#client = createAccountMediaClient(lease, this.#dependencies.createTransport(lease))
+    this.#client = { userId, ...this.#dependencies.createTransport(lease) }
   }
 
   #drop(): void {

@@ -619,7 +619,7 @@ export const en: Articles = [
           'On the other computer, sign in with the same account and press {dashboard.cloudSyncNudge.enable} there, too. Your novels appear on the shelf.',
           'To turn it off, switch off {settings.cloudSync} in the settings. Everything on this computer stays.',
         ],
-        tips: 'You can write without a connection: the rest follows when there is one. What two computers write in one paragraph is kept, all of it. Pictures, skills and conversations are not synced.',
+        tips: 'You can write without a connection: the rest follows when there is one. What two computers write in one paragraph is kept, all of it. Conversations are not synced.',
       },
     ],
   },

@@ -10,7 +10,7 @@ import type { Message } from "@bufbuild/protobuf";
  * Describes the file sync/v1/sync.proto.
  */
 export const file_sync_v1_sync: GenFile = /*@__PURE__*/
-  fileDesc("ChJzeW5jL3YxL3N5bmMucHJvdG8SB3N5bmMudjEi9gEKElN5bmNGZW5jZVZpb2xhdGlvbhIuCgRraW5kGAEgASgOMiAuc3luYy52MS5TeW5jRmVuY2VWaW9sYXRpb24uS2luZBIjChtjdXJyZW50X2RhdGFzZXRfaW5jYXJuYXRpb24YAiABKAkSHwoXY3VycmVudF9zeW5jX2dlbmVyYXRpb24YAyABKAMSGAoQY3VycmVudF9nY19lcG9jaBgEIAEoAyJQCgRLaW5kEhQKEEtJTkRfVU5TUEVDSUZJRUQQABIcChhLSU5EX0dFTkVSQVRJT05fTUlTTUFUQ0gQARIUChBLSU5EX0VQT0NIX1NUQUxFEAIi8QEKG1B1c2hDaGFwdGVyWWpzVXBkYXRlUmVxdWVzdBIRCglkZXZpY2VfaWQYASABKAkSGAoQbG9jYWxfY2hhcHRlcl9pZBgCIAEoCRIYChBsb2NhbF9wcm9qZWN0X2lkGAMgASgJEg4KBnVwZGF0ZRgEIAEoDBIZChFjbGllbnRfY3JlYXRlZF9hdBgFIAEoAxIYChBjbGllbnRfdXBkYXRlX2lkGAYgASgJEhsKE2RhdGFzZXRfaW5jYXJuYXRpb24YByABKAkSFwoPc3luY19nZW5lcmF0aW9uGAggASgDEhAKCGdjX2Vwb2NoGAkgASgDIpUBChxQdXNoQ2hhcHRlcllqc1VwZGF0ZVJlc3BvbnNlEhUKDXNlcnZlcl9jdXJzb3IYASABKAkSIwobY3VycmVudF9kYXRhc2V0X2luY2FybmF0aW9uGAIgASgJEh8KF2N1cnJlbnRfc3luY19nZW5lcmF0aW9uGAMgASgDEhgKEGN1cnJlbnRfZ2NfZXBvY2gYBCABKAMijwEKHFB1c2hDb21wYWN0ZWRTbmFwc2hvdFJlcXVlc3QSMgoGaGVhZGVyGAEgASgLMiAuc3luYy52MS5Db21wYWN0ZWRTbmFwc2hvdEhlYWRlckgAEjAKBWNodW5rGAIgASgLMh8uc3luYy52MS5Db21wYWN0ZWRTbmFwc2hvdENodW5rSABCCQoHcGF5bG9hZCKWAgoXQ29tcGFjdGVkU25hcHNob3RIZWFkZXISEQoJZGV2aWNlX2lkGAEgASgJEhgKEGxvY2FsX2NoYXB0ZXJfaWQYAiABKAkSGAoQbG9jYWxfcHJvamVjdF9pZBgDIAEoCRIYChBjbGllbnRfdXBkYXRlX2lkGAQgASgJEhMKC2Jhc2VfY3Vyc29yGAUgASgDEhkKEWNsaWVudF9jcmVhdGVkX2F0GAYgASgDEhIKCnRvdGFsX3NpemUYByABKAMSDgoGc2hhMjU2GAggASgJEhsKE2RhdGFzZXRfaW5jYXJuYXRpb24YCSABKAkSFwoPc3luY19nZW5lcmF0aW9uGAogASgDEhAKCGdjX2Vwb2NoGAsgASgDIiYKFkNvbXBhY3RlZFNuYXBzaG90Q2h1bmsSDAoEZGF0YRgBIAEoDCKWAQodUHVzaENvbXBhY3RlZFNuYXBzaG90UmVzcG9uc2USFQoNc2VydmVyX2N1cnNvchgBIAEoCRIjChtjdXJyZW50X2RhdGFzZXRfaW5jYXJuYXRpb24YAiABKAkSHwoXY3VycmVudF9zeW5jX2dlbmVyYXRpb24YAyABKAMSGAoQY3VycmVudF9nY19lcG9jaBgEIAEoAyK4AQocUHVsbENoYXB0ZXJZanNVcGRhdGVzUmVxdWVzdBIRCglkZXZpY2VfaWQYASABKAkSGAoQbG9jYWxfY2hhcHRlcl9pZBgCIAEoCRIUCgxhZnRlcl9jdXJzb3IYAyABKAkSDQoFbGltaXQYBCABKAUSGwoTZGF0YXNldF9pbmNhcm5hdGlvbhgFIAEoCRIXCg9zeW5jX2dlbmVyYXRpb24YBiABKAMSEAoIZ2NfZXBvY2gYByABKAMiegoQQ2hhcHRlcllqc1VwZGF0ZRIVCg1zZXJ2ZXJfY3Vyc29yGAEgASgJEhEKCWRldmljZV9pZBgCIAEoCRIOCgZ1cGRhdGUYAyABKAwSEQoJY29tcGFjdGVkGAQgASgIEhkKEXNlcnZlcl9jcmVhdGVkX2F0GAUgASgDItQBCh1QdWxsQ2hhcHRlcllqc1VwZGF0ZXNSZXNwb25zZRIqCgd1cGRhdGVzGAEgAygLMhkuc3luYy52MS5DaGFwdGVyWWpzVXBkYXRlEhUKDXNlcnZlcl9jdXJzb3IYAiABKAkSEAoIaGFzX21vcmUYAyABKAgSIwobY3VycmVudF9kYXRhc2V0X2luY2FybmF0aW9uGAQgASgJEh8KF2N1cnJlbnRfc3luY19nZW5lcmF0aW9uGAUgASgDEhgKEGN1cnJlbnRfZ2NfZXBvY2gYBiABKAMiNQoYSW5zcGVjdFlqc1JlcGxpY2FSZXF1ZXN0EhkKEWxvY2FsX2NoYXB0ZXJfaWRzGAEgAygJIpABCg1JbnNwZWN0ZWRCb2R5EhgKEGxvY2FsX2NoYXB0ZXJfaWQYASABKAkSDgoGZXhpc3RzGAIgASgIEg8KB2RlbGV0ZWQYAyABKAgSEwoLaGFzX2NvbnRlbnQYBCABKAgSGAoQbWlzc2luZ19zbmFwc2hvdBgFIAEoCBIVCg1sYXRlc3RfY3Vyc29yGAYgASgJIrYBChlJbnNwZWN0WWpzUmVwbGljYVJlc3BvbnNlEhEKCWRpc3Bvc2luZxgBIAEoCBImCgZib2RpZXMYAiADKAsyFi5zeW5jLnYxLkluc3BlY3RlZEJvZHkSIwobY3VycmVudF9kYXRhc2V0X2luY2FybmF0aW9uGAMgASgJEh8KF2N1cnJlbnRfc3luY19nZW5lcmF0aW9uGAQgASgDEhgKEGN1cnJlbnRfZ2NfZXBvY2gYBSABKAMiGQoXR2V0UmVzb3VyY2VVc2FnZVJlcXVlc3QihQEKGEdldFJlc291cmNlVXNhZ2VSZXNwb25zZRISCgpsaXZlX2NvdW50GAEgASgDEhIKCmxpdmVfbGltaXQYAiABKAMSFQoNaGlzdG9yeV9jb3VudBgDIAEoAxIVCg1oaXN0b3J5X2xpbWl0GAQgASgDEhMKC29ic2VydmVkX2F0GAUgASgDMvkDCgtTeW5jU2VydmljZRJjChRQdXNoQ2hhcHRlcllqc1VwZGF0ZRIkLnN5bmMudjEuUHVzaENoYXB0ZXJZanNVcGRhdGVSZXF1ZXN0GiUuc3luYy52MS5QdXNoQ2hhcHRlcllqc1VwZGF0ZVJlc3BvbnNlEmgKFVB1c2hDb21wYWN0ZWRTbmFwc2hvdBIlLnN5bmMudjEuUHVzaENvbXBhY3RlZFNuYXBzaG90UmVxdWVzdBomLnN5bmMudjEuUHVzaENvbXBhY3RlZFNuYXBzaG90UmVzcG9uc2UoARJmChVQdWxsQ2hhcHRlcllqc1VwZGF0ZXMSJS5zeW5jLnYxLlB1bGxDaGFwdGVyWWpzVXBkYXRlc1JlcXVlc3QaJi5zeW5jLnYxLlB1bGxDaGFwdGVyWWpzVXBkYXRlc1Jlc3BvbnNlEloKEUluc3BlY3RZanNSZXBsaWNhEiEuc3luYy52MS5JbnNwZWN0WWpzUmVwbGljYVJlcXVlc3QaIi5zeW5jLnYxLkluc3BlY3RZanNSZXBsaWNhUmVzcG9uc2USVwoQR2V0UmVzb3VyY2VVc2FnZRIgLnN5bmMudjEuR2V0UmVzb3VyY2VVc2FnZVJlcXVlc3QaIS5zeW5jLnYxLkdldFJlc291cmNlVXNhZ2VSZXNwb25zZWIGcHJvdG8z");
+  fileDesc("ChJzeW5jL3YxL3N5bmMucHJvdG8SB3N5bmMudjEi9gEKElN5bmNGZW5jZVZpb2xhdGlvbhIuCgRraW5kGAEgASgOMiAuc3luYy52MS5TeW5jRmVuY2VWaW9sYXRpb24uS2luZBIjChtjdXJyZW50X2RhdGFzZXRfaW5jYXJuYXRpb24YAiABKAkSHwoXY3VycmVudF9zeW5jX2dlbmVyYXRpb24YAyABKAMSGAoQY3VycmVudF9nY19lcG9jaBgEIAEoAyJQCgRLaW5kEhQKEEtJTkRfVU5TUEVDSUZJRUQQABIcChhLSU5EX0dFTkVSQVRJT05fTUlTTUFUQ0gQARIUChBLSU5EX0VQT0NIX1NUQUxFEAIi8QEKG1B1c2hDaGFwdGVyWWpzVXBkYXRlUmVxdWVzdBIRCglkZXZpY2VfaWQYASABKAkSGAoQbG9jYWxfY2hhcHRlcl9pZBgCIAEoCRIYChBsb2NhbF9wcm9qZWN0X2lkGAMgASgJEg4KBnVwZGF0ZRgEIAEoDBIZChFjbGllbnRfY3JlYXRlZF9hdBgFIAEoAxIYChBjbGllbnRfdXBkYXRlX2lkGAYgASgJEhsKE2RhdGFzZXRfaW5jYXJuYXRpb24YByABKAkSFwoPc3luY19nZW5lcmF0aW9uGAggASgDEhAKCGdjX2Vwb2NoGAkgASgDIpUBChxQdXNoQ2hhcHRlcllqc1VwZGF0ZVJlc3BvbnNlEhUKDXNlcnZlcl9jdXJzb3IYASABKAkSIwobY3VycmVudF9kYXRhc2V0X2luY2FybmF0aW9uGAIgASgJEh8KF2N1cnJlbnRfc3luY19nZW5lcmF0aW9uGAMgASgDEhgKEGN1cnJlbnRfZ2NfZXBvY2gYBCABKAMijwEKHFB1c2hDb21wYWN0ZWRTbmFwc2hvdFJlcXVlc3QSMgoGaGVhZGVyGAEgASgLMiAuc3luYy52MS5Db21wYWN0ZWRTbmFwc2hvdEhlYWRlckgAEjAKBWNodW5rGAIgASgLMh8uc3luYy52MS5Db21wYWN0ZWRTbmFwc2hvdENodW5rSABCCQoHcGF5bG9hZCKWAgoXQ29tcGFjdGVkU25hcHNob3RIZWFkZXISEQoJZGV2aWNlX2lkGAEgASgJEhgKEGxvY2FsX2NoYXB0ZXJfaWQYAiABKAkSGAoQbG9jYWxfcHJvamVjdF9pZBgDIAEoCRIYChBjbGllbnRfdXBkYXRlX2lkGAQgASgJEhMKC2Jhc2VfY3Vyc29yGAUgASgDEhkKEWNsaWVudF9jcmVhdGVkX2F0GAYgASgDEhIKCnRvdGFsX3NpemUYByABKAMSDgoGc2hhMjU2GAggASgJEhsKE2RhdGFzZXRfaW5jYXJuYXRpb24YCSABKAkSFwoPc3luY19nZW5lcmF0aW9uGAogASgDEhAKCGdjX2Vwb2NoGAsgASgDIiYKFkNvbXBhY3RlZFNuYXBzaG90Q2h1bmsSDAoEZGF0YRgBIAEoDCKWAQodUHVzaENvbXBhY3RlZFNuYXBzaG90UmVzcG9uc2USFQoNc2VydmVyX2N1cnNvchgBIAEoCRIjChtjdXJyZW50X2RhdGFzZXRfaW5jYXJuYXRpb24YAiABKAkSHwoXY3VycmVudF9zeW5jX2dlbmVyYXRpb24YAyABKAMSGAoQY3VycmVudF9nY19lcG9jaBgEIAEoAyK4AQocUHVsbENoYXB0ZXJZanNVcGRhdGVzUmVxdWVzdBIRCglkZXZpY2VfaWQYASABKAkSGAoQbG9jYWxfY2hhcHRlcl9pZBgCIAEoCRIUCgxhZnRlcl9jdXJzb3IYAyABKAkSDQoFbGltaXQYBCABKAUSGwoTZGF0YXNldF9pbmNhcm5hdGlvbhgFIAEoCRIXCg9zeW5jX2dlbmVyYXRpb24YBiABKAMSEAoIZ2NfZXBvY2gYByABKAMiegoQQ2hhcHRlcllqc1VwZGF0ZRIVCg1zZXJ2ZXJfY3Vyc29yGAEgASgJEhEKCWRldmljZV9pZBgCIAEoCRIOCgZ1cGRhdGUYAyABKAwSEQoJY29tcGFjdGVkGAQgASgIEhkKEXNlcnZlcl9jcmVhdGVkX2F0GAUgASgDItQBCh1QdWxsQ2hhcHRlcllqc1VwZGF0ZXNSZXNwb25zZRIqCgd1cGRhdGVzGAEgAygLMhkuc3luYy52MS5DaGFwdGVyWWpzVXBkYXRlEhUKDXNlcnZlcl9jdXJzb3IYAiABKAkSEAoIaGFzX21vcmUYAyABKAgSIwobY3VycmVudF9kYXRhc2V0X2luY2FybmF0aW9uGAQgASgJEh8KF2N1cnJlbnRfc3luY19nZW5lcmF0aW9uGAUgASgDEhgKEGN1cnJlbnRfZ2NfZXBvY2gYBiABKAMiNQoYSW5zcGVjdFlqc1JlcGxpY2FSZXF1ZXN0EhkKEWxvY2FsX2NoYXB0ZXJfaWRzGAEgAygJIpABCg1JbnNwZWN0ZWRCb2R5EhgKEGxvY2FsX2NoYXB0ZXJfaWQYASABKAkSDgoGZXhpc3RzGAIgASgIEg8KB2RlbGV0ZWQYAyABKAgSEwoLaGFzX2NvbnRlbnQYBCABKAgSGAoQbWlzc2luZ19zbmFwc2hvdBgFIAEoCBIVCg1sYXRlc3RfY3Vyc29yGAYgASgJIrYBChlJbnNwZWN0WWpzUmVwbGljYVJlc3BvbnNlEhEKCWRpc3Bvc2luZxgBIAEoCBImCgZib2RpZXMYAiADKAsyFi5zeW5jLnYxLkluc3BlY3RlZEJvZHkSIwobY3VycmVudF9kYXRhc2V0X2luY2FybmF0aW9uGAMgASgJEh8KF2N1cnJlbnRfc3luY19nZW5lcmF0aW9uGAQgASgDEhgKEGN1cnJlbnRfZ2NfZXBvY2gYBSABKAMiMgoaSW5zcGVjdE1lZGlhUmVwbGljYVJlcXVlc3QSFAoMc3RvcmFnZV9rZXlzGAEgAygJIjQKDkluc3BlY3RlZE1lZGlhEhMKC3N0b3JhZ2Vfa2V5GAEgASgJEg0KBXN0YXRlGAIgASgJIloKG0luc3BlY3RNZWRpYVJlcGxpY2FSZXNwb25zZRIRCglkaXNwb3NpbmcYASABKAgSKAoHb2JqZWN0cxgCIAMoCzIXLnN5bmMudjEuSW5zcGVjdGVkTWVkaWEiQgoYRGVsZXRlTWVkaWFPYmplY3RSZXF1ZXN0EhEKCWRldmljZV9pZBgBIAEoCRITCgtzdG9yYWdlX2tleRgCIAEoCSItChlEZWxldGVNZWRpYU9iamVjdFJlc3BvbnNlEhAKCGNvbXBsZXRlGAEgASgIIhkKF0dldFJlc291cmNlVXNhZ2VSZXF1ZXN0IoUBChhHZXRSZXNvdXJjZVVzYWdlUmVzcG9uc2USEgoKbGl2ZV9jb3VudBgBIAEoAxISCgpsaXZlX2xpbWl0GAIgASgDEhUKDWhpc3RvcnlfY291bnQYAyABKAMSFQoNaGlzdG9yeV9saW1pdBgEIAEoAxITCgtvYnNlcnZlZF9hdBgFIAEoAzK3BQoLU3luY1NlcnZpY2USYwoUUHVzaENoYXB0ZXJZanNVcGRhdGUSJC5zeW5jLnYxLlB1c2hDaGFwdGVyWWpzVXBkYXRlUmVxdWVzdBolLnN5bmMudjEuUHVzaENoYXB0ZXJZanNVcGRhdGVSZXNwb25zZRJoChVQdXNoQ29tcGFjdGVkU25hcHNob3QSJS5zeW5jLnYxLlB1c2hDb21wYWN0ZWRTbmFwc2hvdFJlcXVlc3QaJi5zeW5jLnYxLlB1c2hDb21wYWN0ZWRTbmFwc2hvdFJlc3BvbnNlKAESZgoVUHVsbENoYXB0ZXJZanNVcGRhdGVzEiUuc3luYy52MS5QdWxsQ2hhcHRlcllqc1VwZGF0ZXNSZXF1ZXN0GiYuc3luYy52MS5QdWxsQ2hhcHRlcllqc1VwZGF0ZXNSZXNwb25zZRJaChFJbnNwZWN0WWpzUmVwbGljYRIhLnN5bmMudjEuSW5zcGVjdFlqc1JlcGxpY2FSZXF1ZXN0GiIuc3luYy52MS5JbnNwZWN0WWpzUmVwbGljYVJlc3BvbnNlElcKEEdldFJlc291cmNlVXNhZ2USIC5zeW5jLnYxLkdldFJlc291cmNlVXNhZ2VSZXF1ZXN0GiEuc3luYy52MS5HZXRSZXNvdXJjZVVzYWdlUmVzcG9uc2USYAoTSW5zcGVjdE1lZGlhUmVwbGljYRIjLnN5bmMudjEuSW5zcGVjdE1lZGlhUmVwbGljYVJlcXVlc3QaJC5zeW5jLnYxLkluc3BlY3RNZWRpYVJlcGxpY2FSZXNwb25zZRJaChFEZWxldGVNZWRpYU9iamVjdBIhLnN5bmMudjEuRGVsZXRlTWVkaWFPYmplY3RSZXF1ZXN0GiIuc3luYy52MS5EZWxldGVNZWRpYU9iamVjdFJlc3BvbnNlYgZwcm90bzM");
 
 /**
  * @generated from message sync.v1.SyncFenceViolation
@@ -539,6 +539,110 @@ export const InspectYjsReplicaResponseSchema: GenMessage<InspectYjsReplicaRespon
   messageDesc(file_sync_v1_sync, 12);
 
 /**
+ * @generated from message sync.v1.InspectMediaReplicaRequest
+ */
+export type InspectMediaReplicaRequest = Message<"sync.v1.InspectMediaReplicaRequest"> & {
+  /**
+   * @generated from field: repeated string storage_keys = 1;
+   */
+  storageKeys: string[];
+};
+
+/**
+ * Describes the message sync.v1.InspectMediaReplicaRequest.
+ * Use `create(InspectMediaReplicaRequestSchema)` to create a new message.
+ */
+export const InspectMediaReplicaRequestSchema: GenMessage<InspectMediaReplicaRequest> = /*@__PURE__*/
+  messageDesc(file_sync_v1_sync, 13);
+
+/**
+ * @generated from message sync.v1.InspectedMedia
+ */
+export type InspectedMedia = Message<"sync.v1.InspectedMedia"> & {
+  /**
+   * @generated from field: string storage_key = 1;
+   */
+  storageKey: string;
+
+  /**
+   * "available", "missing", "pending", "deleting" or "unknown"; only "missing" means that it is lost.
+   *
+   * @generated from field: string state = 2;
+   */
+  state: string;
+};
+
+/**
+ * Describes the message sync.v1.InspectedMedia.
+ * Use `create(InspectedMediaSchema)` to create a new message.
+ */
+export const InspectedMediaSchema: GenMessage<InspectedMedia> = /*@__PURE__*/
+  messageDesc(file_sync_v1_sync, 14);
+
+/**
+ * @generated from message sync.v1.InspectMediaReplicaResponse
+ */
+export type InspectMediaReplicaResponse = Message<"sync.v1.InspectMediaReplicaResponse"> & {
+  /**
+   * @generated from field: bool disposing = 1;
+   */
+  disposing: boolean;
+
+  /**
+   * @generated from field: repeated sync.v1.InspectedMedia objects = 2;
+   */
+  objects: InspectedMedia[];
+};
+
+/**
+ * Describes the message sync.v1.InspectMediaReplicaResponse.
+ * Use `create(InspectMediaReplicaResponseSchema)` to create a new message.
+ */
+export const InspectMediaReplicaResponseSchema: GenMessage<InspectMediaReplicaResponse> = /*@__PURE__*/
+  messageDesc(file_sync_v1_sync, 15);
+
+/**
+ * @generated from message sync.v1.DeleteMediaObjectRequest
+ */
+export type DeleteMediaObjectRequest = Message<"sync.v1.DeleteMediaObjectRequest"> & {
+  /**
+   * @generated from field: string device_id = 1;
+   */
+  deviceId: string;
+
+  /**
+   * @generated from field: string storage_key = 2;
+   */
+  storageKey: string;
+};
+
+/**
+ * Describes the message sync.v1.DeleteMediaObjectRequest.
+ * Use `create(DeleteMediaObjectRequestSchema)` to create a new message.
+ */
+export const DeleteMediaObjectRequestSchema: GenMessage<DeleteMediaObjectRequest> = /*@__PURE__*/
+  messageDesc(file_sync_v1_sync, 16);
+
+/**
+ * @generated from message sync.v1.DeleteMediaObjectResponse
+ */
+export type DeleteMediaObjectResponse = Message<"sync.v1.DeleteMediaObjectResponse"> & {
+  /**
+   * The picture is gone; otherwise it will be, and the caller asks again.
+   *
+   * @generated from field: bool complete = 1;
+   */
+  complete: boolean;
+};
+
+/**
+ * Describes the message sync.v1.DeleteMediaObjectResponse.
+ * Use `create(DeleteMediaObjectResponseSchema)` to create a new message.
+ */
+export const DeleteMediaObjectResponseSchema: GenMessage<DeleteMediaObjectResponse> = /*@__PURE__*/
+  messageDesc(file_sync_v1_sync, 17);
+
+/**
  * @generated from message sync.v1.GetResourceUsageRequest
  */
 export type GetResourceUsageRequest = Message<"sync.v1.GetResourceUsageRequest"> & {
@@ -549,7 +653,7 @@ export type GetResourceUsageRequest = Message<"sync.v1.GetResourceUsageRequest">
  * Use `create(GetResourceUsageRequestSchema)` to create a new message.
  */
 export const GetResourceUsageRequestSchema: GenMessage<GetResourceUsageRequest> = /*@__PURE__*/
-  messageDesc(file_sync_v1_sync, 13);
+  messageDesc(file_sync_v1_sync, 18);
 
 /**
  * @generated from message sync.v1.GetResourceUsageResponse
@@ -588,7 +692,7 @@ export type GetResourceUsageResponse = Message<"sync.v1.GetResourceUsageResponse
  * Use `create(GetResourceUsageResponseSchema)` to create a new message.
  */
 export const GetResourceUsageResponseSchema: GenMessage<GetResourceUsageResponse> = /*@__PURE__*/
-  messageDesc(file_sync_v1_sync, 14);
+  messageDesc(file_sync_v1_sync, 19);
 
 /**
  * The texts of an account's chapters. Each is a stream of document updates, which the service keeps in the order in which
@@ -646,6 +750,24 @@ export const SyncService: GenService<{
     methodKind: "unary";
     input: typeof GetResourceUsageRequestSchema;
     output: typeof GetResourceUsageResponseSchema;
+  },
+  /**
+   * Pictures themselves go through the HTTP API; here is what has become of them.
+   *
+   * @generated from rpc sync.v1.SyncService.InspectMediaReplica
+   */
+  inspectMediaReplica: {
+    methodKind: "unary";
+    input: typeof InspectMediaReplicaRequestSchema;
+    output: typeof InspectMediaReplicaResponseSchema;
+  },
+  /**
+   * @generated from rpc sync.v1.SyncService.DeleteMediaObject
+   */
+  deleteMediaObject: {
+    methodKind: "unary";
+    input: typeof DeleteMediaObjectRequestSchema;
+    output: typeof DeleteMediaObjectResponseSchema;
   },
 }> = /*@__PURE__*/
   serviceDesc(file_sync_v1_sync, 0);

@@ -1,9 +1,10 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { thumbnailUrl } from '../../../../shared/media/index.ts'
 import { CUSTOM_GENRE } from '../../../../shared/novel/options.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { genreOptions } from '../../novel/genre-options.ts'
+import { usePicture } from './use-picture.ts'
 import { genreLook, getGenreGradient } from './genre-looks.ts'
 import { seededRandom } from './seeded-random.ts'
 
@@ -40,8 +41,8 @@ export function BookCover({
   className,
 }: BookCoverProps) {
   const box = cn('block shrink-0 rounded-[3px]', SIZES[size], className)
-  const [missing, setMissing] = useState<string>()
-  if (!coverUrl || coverUrl === missing) {
+  const { isMissing, onError } = usePicture(coverUrl)
+  if (!coverUrl || isMissing) {
     return <DrawnCover title={title} genre={genre} seed={seed ?? title} size={size} lang={lang} box={box} />
   }
   return (
@@ -50,7 +51,7 @@ export function BookCover({
       alt={title}
       loading="lazy"
       decoding="async"
-      onError={() => setMissing(coverUrl)}
+      onError={onError}
       // Pictures may otherwise be narrowed to nothing by a long title beside them.
       className={cn('max-w-none border border-(--color-border) object-cover', box)}
     />

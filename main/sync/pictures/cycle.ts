@@ -1,0 +1,103 @@
+import { readFile } from 'node:fs/promises'
+import { objectUrl } from '../../../shared/media/index.ts'
+import { countPointerReferences, withMediaObjectOperation } from '../../novel/index.ts'
+import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import {
+  completeMediaDeletion,
+  failMediaUpload,
+  finishMediaUpload,
+  getOrCreateDeviceId,
+  hasUnfinishedMediaDeletion,
+  listPendingMediaUploads,
+  listQueuedMediaDeletions,
+  type WaitingUpload,
+} from '../outbox/index.ts'
+import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
+import { runTrackedSync, type SyncScope } from '../runs/run-state.ts'
+import type { CloudSyncSession } from '../session/session.ts'
+import { checkPictures } from './check-pictures.ts'
+import { DELETIONS, UPLOADS } from './limits.ts'
+
+export interface PictureSync {
+  db: LocalDatabase
+  session: CloudSyncSession
+  /** Where this computer keeps its copy of a picture: the place that was noted may be of another folder. */
+  cachePathOf: (key: string) => string
+  env: Env
+}
+
+export const accountPictures = (ownerUserId: string): SyncScope => ({
+  ownerUserId,
+  channel: 'media',
+  scopeId: 'account',
+})
+
+/** Brings pictures to the cloud, also those that it has lost, and takes away what nothing shows any more. */
+export async function runPictureCycle(
+  session: CloudSyncSession,
+  { env = systemEnv, ...parts }: Omit<PictureSync, 'session' | 'env'> & { env?: Env },
+): Promise<void> {
+  const sync: PictureSync = { ...parts, session, env }
+  const exchange = async () => {
+    await checkPictures(sync)
+    const failure = await uploadPictures(sync)
+    await deletePictures(sync)
+    if (failure) throw failure
+  }
+  const isCurrent = () => session.isCurrent()
+  await runTrackedSync(sync.db, accountPictures(session.userId), isCurrent, exchange, countWaiting, env)
+}
+
+const countWaiting = (connection: Connection) =>
+  connection.prepare("SELECT count(*) FROM media_upload_queue WHERE status <> 'done'").pluck().get() as number
+
+/** One that cannot go does not keep the others back, and answers why. A line that is broken counts against none. */
+async function uploadPictures(sync: PictureSync): Promise<unknown> {
+  const { db, session, env } = sync
+  let failure: unknown
+  for (const upload of db.read((connection) => listPendingMediaUploads(connection, UPLOADS))) {
+    try {
+      await withMediaObjectOperation(db, upload.storageKey, () => uploadPicture(sync, upload))
+    } catch (error) {
+      if (!session.isCurrent() || isLineBroken(error)) throw error
+      failure = error
+      await db.writeTransaction((connection) => {
+        if (session.isCurrent())
+          failMediaUpload(connection, upload.storageKey, classifySyncFailure(error), env)
+      })
+    }
+  }
+  return failure
+}
+
+async function uploadPicture({ db, session, cachePathOf, env }: PictureSync, upload: WaitingUpload) {
+  const { storageKey } = upload
+  // Another picture may have been chosen since, or the cloud is still deleting this one.
+  const isWanted = db.read(
+    (connection) =>
+      !hasUnfinishedMediaDeletion(connection, storageKey) &&
+      listPendingMediaUploads(connection, -1).some((waiting) => waiting.storageKey === storageKey),
+  )
+  if (!isWanted) return
+  await session.pictures.upload(await readFile(cachePathOf(storageKey)), upload)
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    finishMediaUpload(connection, storageKey, env)
+  })
+}
+
+async function deletePictures({ db, session, env }: PictureSync): Promise<void> {
+  const keys = db.read((connection) => listQueuedMediaDeletions(connection, session.userId, DELETIONS))
+  if (keys.length === 0) return
+  const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
+  for (const key of keys) {
+    await withMediaObjectOperation(db, key, async () => {
+      const isShown = db.read((connection) => countPointerReferences(connection, objectUrl(key)) > 0)
+      if (!isShown && !(await session.pictures.remove(deviceId, key))) return
+      await db.writeTransaction((connection) => {
+        session.assertCurrent()
+        completeMediaDeletion(connection, key)
+      })
+    })
+  }
+}

@@ -1,0 +1,7 @@
+export const PICTURE_INTERVAL_MS = 60_000
+/** In one stretch of work. */
+export const UPLOADS = 20
+export const DELETIONS = 20
+export const INSPECTED_PICTURES = 200
+/** From one look at all pictures in the cloud to the next. */
+export const PICTURE_CHECK_MS = 24 * 60 * 60_000

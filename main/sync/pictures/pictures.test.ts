@@ -1,0 +1,131 @@
+import { createHash } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { TestCloud } from '../../../backend/test-cloud.ts'
+import { objectUrl } from '../../../shared/media/index.ts'
+import { createProject, updateProjectCover } from '../../novel/index.ts'
+import type { MediaObjectKey } from '../../shell/index.ts'
+import {
+  bindVaultOwner,
+  enqueueMediaObjectDeletion,
+  enqueueMediaUpload,
+  recordEntityUpdate,
+} from '../outbox/index.ts'
+import { SyncedComputer } from '../synced-computer.ts'
+import { runPictureCycle } from './cycle.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'pictures-'))
+const cachePathOf = (key: string) => join(folder, basename(key))
+const picture = Buffer.from('a lighthouse')
+const contentHash = createHash('sha256').update(picture).digest('hex')
+
+let cloud: TestCloud
+let key: MediaObjectKey
+let desk: SyncedComputer
+let train: SyncedComputer
+let projectId: string
+beforeAll(async () => {
+  cloud = await TestCloud.start()
+  key = `images/${cloud.userId}/${contentHash}.png`
+})
+afterAll(async () => {
+  await cloud.stop()
+  rmSync(folder, { recursive: true })
+})
+
+/** A novel that both computers have. */
+beforeEach(async () => {
+  const { cloud: switches } = cloud.backend
+  switches.beginDataset(cloud.userId)
+  switches.losePicture(cloud.userId, key)
+  switches.isOut = () => false
+  switches.storageLimitBytes = 1e9
+  desk = new SyncedComputer(cloud)
+  train = new SyncedComputer(cloud)
+  projectId = await desk.do((db) => {
+    bindVaultOwner(db, cloud.userId)
+    return createProject(db, { title: 'Tides', language: 'en-US' }).id
+  })
+  await desk.syncRows()
+  await train.syncRows()
+})
+
+const syncPictures = () => runPictureCycle(desk.session, { db: desk.db, cachePathOf })
+const novelIn = (computer: SyncedComputer) =>
+  computer.all("SELECT title, coalesce(cover_url, '') AS cover FROM projects")[0]
+const inCloud = async () => (await train.session.pictures.inspect([key])).get(key)
+
+async function chooseCover(): Promise<void> {
+  writeFileSync(cachePathOf(key), picture)
+  await desk.do((db) => {
+    updateProjectCover(db, projectId, objectUrl(key))
+    const upload = { storageKey: key, contentHash, ext: 'png', contentType: 'image/png' }
+    // The folder has moved since.
+    enqueueMediaUpload(db, { ...upload, cachePath: '/elsewhere/a.png', sizeBytes: picture.length })
+  })
+}
+
+test('a cover that is chosen while the cloud is out of reach is on the other computer afterwards', async () => {
+  await chooseCover()
+  cloud.backend.cloud.isOut = (method) => method.startsWith('images/')
+  for (let attempt = 0; attempt < 7; attempt++) await expect(syncPictures()).rejects.toThrow('unavailable')
+  cloud.backend.cloud.isOut = () => false
+  // Nobody hears of a picture that cannot be had.
+  await desk.do((db) => {
+    db.exec("UPDATE projects SET title = 'The tide'")
+    recordEntityUpdate(db, 'projects', projectId)
+  })
+  await desk.syncRows()
+  await train.syncRows()
+  expect(novelIn(train)).toEqual({ title: 'Tides', cover: '' })
+
+  await syncPictures()
+  await desk.syncRows()
+  await train.syncRows()
+  expect(novelIn(train)).toEqual({ title: 'The tide', cover: objectUrl(key) })
+  const answer = await fetch(await train.session.pictures.findDownload(key))
+  expect(Buffer.from(await answer.arrayBuffer())).toEqual(picture)
+})
+
+test('a picture that the cloud has lost goes there again, and one that nothing shows is taken away', async () => {
+  await chooseCover()
+  await syncPictures()
+  cloud.backend.cloud.losePicture(cloud.userId, key)
+  expect(await inCloud()).toBe('missing')
+  await desk.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
+
+  await desk.do((db) => {
+    enqueueMediaObjectDeletion(db, { storageKey: key })
+    updateProjectCover(db, projectId, null)
+  })
+  await syncPictures()
+  expect(await inCloud()).toBe('missing')
+})
+
+test('where there is no room the picture waits for its author, and everything else goes on', async () => {
+  await chooseCover()
+  cloud.backend.cloud.storageLimitBytes = 0
+  for (let attempt = 0; attempt < 5; attempt++) await expect(syncPictures()).rejects.toThrow('storage-limit')
+  const uploads = 'SELECT status, failure_code AS failure FROM media_upload_queue'
+  expect(desk.all(uploads)).toEqual([{ status: 'failed', failure: 'storage-limit' }])
+  cloud.backend.cloud.storageLimitBytes = 1e9
+  await desk.syncRows()
+  await train.syncRows()
+  expect(novelIn(train)).toMatchObject({ cover: objectUrl(key) })
+})
+
+test('nobody gets the pictures of another account, nor any without a proof', async () => {
+  await chooseCover()
+  await syncPictures()
+  const other = key.replace(cloud.userId, 'somebody-else')
+  await expect(train.session.pictures.findDownload(other)).rejects.toThrow('403')
+  const answer = await fetch(`${cloud.backend.addresses.LARKSPINDLE_API_URL}/images/download-url`, {
+    method: 'POST',
+    body: JSON.stringify({ key }),
+  })
+  expect(answer.status).toBe(401)
+})
