@@ -65,6 +65,47 @@ test('in a chapter that is open on both, each sees what the other writes', async
   expect((await prose(inTrain.page).innerText()).trim()).toBe(both)
 })
 
+test('what was changed on each while the line was down is decided in the trash, for both', async () => {
+  backend.cloud.isOut = () => true
+  const rename = (program: Program, title: string) =>
+    program.ask(async (api, given) => {
+      const [novel] = await api.listProjects()
+      const [chapter] = await api.listChapters({ projectId: novel!.id })
+      await api.updateChapter({ id: chapter!.id, title: given })
+    }, title)
+  await rename(atDesk, 'Again: The lamp')
+  await rename(inTrain, 'Once more: The lamp')
+  backend.cloud.isOut = () => false
+  for (const program of [atDesk, inTrain]) await program.ask((api) => api.retrySyncNow())
+  // Whoever was later hears of it.
+  const found = await Promise.any(
+    [atDesk, inTrain].map(async (program) => {
+      await program.page.getByRole('button', { name: 'Look at it' }).click({ timeout: 90_000 })
+      return program
+    }),
+  )
+  const { page } = found
+  await page
+    .getByRole('button', { name: /The lamp$/ })
+    .first()
+    .click()
+  await page.getByRole('radio', { name: 'The other one' }).click()
+  const chosen = await page.getByRole('textbox', { name: 'The text that stays' }).inputValue()
+  expect(chosen).toMatch(/: The lamp$/)
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('heading', { name: 'Replaced by sync' }).waitFor()
+  const titles = (program: Program) =>
+    program.ask(async (api) => {
+      const [novel] = await api.listProjects()
+      return (await api.listChapters({ projectId: novel!.id })).map(({ title }) => title)
+    })
+  for (const program of [atDesk, inTrain]) {
+    await program.ask((api) => api.retrySyncNow())
+    await expect.poll(() => titles(program), { timeout: 60_000 }).toEqual([chosen])
+  }
+  await openChapter(found)
+})
+
 test('a chapter that is deleted on one comes back on the other, where it is open, with all its text', async () => {
   await inTrain.ask(async (api) => {
     const [novel] = await api.listProjects()

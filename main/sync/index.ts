@@ -2,6 +2,7 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { connectPreferencePorts } from '../shell/index.ts'
+import { pruneResolvedConflicts } from './conflicts/conflicts.ts'
 import { registerMetadataSyncHandlers } from './health/handlers.ts'
 import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts'
 import { getVaultOwner } from './outbox/index.ts'
@@ -9,7 +10,11 @@ import { accountRows } from './rows/cycle.ts'
 import { readSyncFailure } from './runs/run-state.ts'
 import { pullChapterTexts } from './texts/install.ts'
 
-export const syncSubsystem: Subsystem = { installCloudSync, registerMetadataSyncHandlers }
+export const syncSubsystem: Subsystem = {
+  installCloudSync,
+  pruneResolvedConflicts,
+  registerMetadataSyncHandlers,
+}
 
 connectPreferencePorts({
   cloudSyncChanged: () => void getActiveCloudSyncSessionManager()?.reevaluate(),

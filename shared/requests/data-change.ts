@@ -24,6 +24,8 @@ export const DATA_KINDS = [
   'templates',
   'reports',
   'pictures',
+  /** What two computers have changed apart, and what was replaced by it. */
+  'conflicts',
 ] as const
 
 export type DataKind = (typeof DATA_KINDS)[number]

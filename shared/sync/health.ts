@@ -1,4 +1,5 @@
 import type { SyncFailureKind } from './chapter-sync-status.ts'
+import type { ConflictRequests } from './conflicts.ts'
 
 /** How cloud sync stands for whoever is signed in. */
 export interface SyncHealthSnapshot {
@@ -24,7 +25,7 @@ export interface CloudSyncFacts {
   cloudProjectCount: number | null
 }
 
-export interface SyncRequests {
+export interface SyncRequests extends ConflictRequests {
   syncHealth: { input: void; result: SyncHealthSnapshot }
   syncRetryNow: { input: void; result: SyncHealthSnapshot }
   cloudSyncNudgeFacts: { input: void; result: CloudSyncFacts }

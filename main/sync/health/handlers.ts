@@ -4,12 +4,14 @@ import { listProjects } from '../../novel/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { authService, getAppPreferences } from '../../shell/index.ts'
 import { createRowCalls } from '../cloud/row-calls.ts'
+import { registerConflictHandlers } from '../conflicts/handlers.ts'
 import { getActiveCloudSyncSessionManager, mountedIdentity } from '../install.ts'
 import { getVaultOwner, retryFailedMediaUploads, reviveDeadOperations } from '../outbox/index.ts'
 import { IdentityLease } from '../session/lease.ts'
 import { readSyncHealth } from './health.ts'
 
 export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): void {
+  registerConflictHandlers(getDatabase)
   const { read, write } = accessTo(getDatabase)
   const readHealth = (): SyncHealthSnapshot =>
     read((connection) =>

@@ -41,8 +41,8 @@ export function readSyncHealth(
   return { ownerUserId, state: stateOf(), syncActive, preparation: { complete }, failures }
 }
 
-/** Conflicts wait for the author elsewhere, and what was called off was no failure. */
-const NOT_TOLD = ['conflict', 'cancelled']
+/** What was called off was no failure. */
+const NOT_TOLD = ['cancelled']
 
 function readFailures(connection: Connection, owner: string): SyncFailure[] {
   const runs = connection

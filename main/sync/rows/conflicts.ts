@@ -1,4 +1,4 @@
-import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import type { EntityPayload, EntityTable } from '../outbox/index.ts'
 
 interface Conflict {
@@ -23,14 +23,16 @@ export function openConflict(
        created_at
      ) VALUES (?, ?, ?, ?, 'content-hash', ?, ?, ?)`,
   ).run(env.uuid(), table, localId, operationId, JSON.stringify(mine), JSON.stringify(theirs), env.now())
+  noteChange(connection, null, 'conflicts')
 }
 
 /** The row has moved on, by the author's hand or another's: there is nothing left to decide. */
 export function closeConflicts(connection: Connection, table: EntityTable, localId: string, env: Env): void {
-  statement(
+  const { changes } = statement(
     connection,
     'UPDATE sync_conflicts SET resolved_at = ? WHERE entity_table = ? AND entity_id = ? AND resolved_at IS NULL',
   ).run(env.now(), table, localId)
+  if (changes > 0) noteChange(connection, null, 'conflicts')
 }
 
 export function countUnresolvedConflicts(connection: Connection): number {

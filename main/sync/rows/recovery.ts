@@ -1,4 +1,4 @@
-import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import { computeSyncContentHash, type EntityPayload, type EntityTable } from '../outbox/index.ts'
 
 interface LostRow {
@@ -6,26 +6,30 @@ interface LostRow {
   table: EntityTable
   localId: string
   payload: EntityPayload
+  /** The author has decided against it; otherwise it was replaced unseen. */
+  reason?: 'conflict-deleted'
 }
 
 /** Keeps a row that lost against another one, for its author to look at. The same one is kept once. */
 export function keepForRecovery(
   connection: Connection,
-  { owner, table, localId, payload }: LostRow,
+  { owner, table, localId, payload, reason }: LostRow,
   env: Env,
 ): void {
   statement(
     connection,
     `INSERT OR IGNORE INTO sync_recovery_entries (
        id, owner_user_id, entity_type, source_id, reason, payload_json, snapshot_hash, created_at
-     ) VALUES (?, ?, ?, ?, 'recover-edited', ?, ?, ?)`,
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     env.uuid(),
     owner,
     table,
     localId,
+    reason ?? 'recover-edited',
     JSON.stringify(payload),
     computeSyncContentHash(table, payload),
     env.now(),
   )
+  noteChange(connection, null, 'conflicts')
 }

@@ -84,7 +84,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   const joined = queued && areLive && joinRows(table, rows)
   if (joined) {
     const newest = Math.max(version, theirs.version)
-    writeRow(connection, { ...theirs, payload: joined, version: newest }, false, env)
+    writeJoinedRow(connection, { entityType: table, localId, payload: joined, version: newest }, env)
     recordEntityUpdate(connection, table, localId, env)
     return true
   }
@@ -138,7 +138,18 @@ function removeChapterBody(connection: Connection, chapterId: string, projectId:
   signalChapterTombstone({ chapterId, projectId })
 }
 
-function writeRow(connection: Connection, theirs: RemoteRow, isNew: boolean, env: Env): void {
+/** Writes what was made of two versions of a row. The caller records it as a change. */
+export function writeJoinedRow(
+  connection: Connection,
+  row: Pick<RemoteRow, 'entityType' | 'localId' | 'payload' | 'version'>,
+  env: Env,
+): void {
+  writeRow(connection, { ...row, deleted: false }, false, env)
+}
+
+type WrittenRow = Pick<RemoteRow, 'entityType' | 'localId' | 'payload' | 'version' | 'deleted'>
+
+function writeRow(connection: Connection, theirs: WrittenRow, isNew: boolean, env: Env): void {
   const { entityType: table, localId } = theirs
   writeColumns(connection, theirs, isNew, env)
   if (table === 'user_skill_contents' || table === 'user_skill_reference_contents')
@@ -146,7 +157,7 @@ function writeRow(connection: Connection, theirs: RemoteRow, isNew: boolean, env
 }
 
 /** Writes the columns that came: an older program does not know all of them, and others stay as they are. */
-function writeColumns(connection: Connection, theirs: RemoteRow, isNew: boolean, env: Env): void {
+function writeColumns(connection: Connection, theirs: WrittenRow, isNew: boolean, env: Env): void {
   const { entityType: table, localId, payload } = theirs
   if (entityIdOf(table, payload) !== localId) throw new UnusableRowError('The row has another key.')
   const { columns } = METADATA_ENTITY_REGISTRY[table]

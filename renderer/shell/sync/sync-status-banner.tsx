@@ -1,3 +1,4 @@
+import { useNavigate } from '@tanstack/react-router'
 import { Check, ChevronUp, CloudAlert, TriangleAlert, X } from 'lucide-react'
 import { Button, Icon, Spinner } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
@@ -22,6 +23,7 @@ interface SyncStatusBannerProps {
 /** One line. */
 export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) {
   const { t } = useTranslation()
+  const navigate = useNavigate()
   const dismissCompletion = useSyncHealthStore((state) => state.dismissCompletion)
   const isWarning = notice.kind === 'blocked' || notice.kind === 'retrying'
   const isComplete = notice.kind === 'complete'
@@ -36,6 +38,16 @@ export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) 
       <p role="status" className="me-2 min-w-0 grow">
         {t(textKeyOf(notice))}
       </p>
+      {notice.kind === 'blocked' && notice.failure.reason === 'conflict' && (
+        <Button
+          size="sm"
+          label={t('sync.look')}
+          onClick={() => {
+            onCollapse()
+            void navigate({ to: '/trash' })
+          }}
+        />
+      )}
       <Button
         variant="ghost"
         size="sm"

@@ -41,7 +41,10 @@ export function cloudSyncNudgeStage(
   if (snapshot?.state === 'different-account') return 'vault-mismatch'
   // It is only just being told who the data belongs to.
   if (snapshot?.ownerUserId !== owner) return 'syncing'
-  if (snapshot.state === 'attention' || !snapshot.syncActive) return 'needs-attention'
+  // What was changed on two computers keeps nothing else back.
+  const isStopped = snapshot.failures.some(({ retrying, reason }) => !retrying && reason !== 'conflict')
+  if (isStopped || !snapshot.syncActive) return 'needs-attention'
+  if (snapshot.state === 'attention') return 'enabled'
   if (snapshot.state === 'checked') return 'enabled'
   return snapshot.failures.length > 0 ? 'retrying' : 'syncing'
 }

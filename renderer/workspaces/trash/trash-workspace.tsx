@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
+import type { NamedRow } from '../../../shared/sync/conflicts.ts'
 import { Button, Heading } from '../../kit/index.ts'
 import {
   cn,
@@ -10,10 +11,13 @@ import {
   useAction,
   useTranslation,
 } from '../../shell/index.ts'
+import { Conflict } from './conflict.tsx'
 import { DeletedChapter } from './deleted-chapter.tsx'
 import { DeletedChapters } from './deleted-chapters.tsx'
 import { DeletedNovels } from './deleted-novels.tsx'
 import { DeletedVolumes } from './deleted-volumes.tsx'
+import { ReplacedRow } from './replaced-row.tsx'
+import { Conflicts, Replaced, useConflicts, useReplaced } from './set-aside.tsx'
 import { type ChapterRestore, useRecovery } from './use-recovery.ts'
 import { useTrash, volumeOf } from './use-trash.ts'
 import { VolumeQuestion } from './volume-question.tsx'
@@ -24,6 +28,20 @@ export function TrashWorkspace() {
   const trash = useTrash()
   const { novels, chapters, volumes, shelf, page } = trash
   const [openId, setOpenId] = useState<string>()
+  /** Something that sync has set aside, in the place of a chapter. */
+  const [setAside, setSetAside] = useState<{ kind: 'conflict' | 'replaced'; row: NamedRow }>()
+  const [replacedPage, setReplacedPage] = useState(0)
+  const conflicts = useConflicts()
+  const replaced = useReplaced(replacedPage)
+  const openChapter = (id: string) => {
+    setSetAside(undefined)
+    setOpenId(id)
+  }
+  const openSetAside = (kind: 'conflict' | 'replaced') => (row: NamedRow) => {
+    setOpenId(undefined)
+    setSetAside({ kind, row })
+  }
+  const closeSetAside = () => setSetAside(undefined)
   const [asked, setAsked] = useState<ChapterRestore>()
   const [purged, setPurged] = useState<ChapterRecoveryItem>()
   const recovery = useRecovery(trash, () => setOpenId(undefined))
@@ -38,7 +56,8 @@ export function TrashWorkspace() {
   const askedVolume = asked && volumeOf(trash, asked.copy)
   const purgedVolume = purged && volumeOf(trash, purged)
   const { notice } = recovery
-  const isEmpty = novels.length + chapters.length + volumes.length === 0 && page === 0
+  const shown = [novels, chapters, volumes, conflicts, replaced]
+  const isEmpty = shown.every(({ length }) => length === 0) && page + replacedPage === 0
 
   const restore = (copy: ChapterRecoveryItem, into: { targetProjectId: string; bodyOnly: boolean }) => {
     if (volumeOf(trash, copy)) setAsked({ copy, targetProjectId: into.targetProjectId })
@@ -46,7 +65,7 @@ export function TrashWorkspace() {
   }
   const restoreFromRow = (copy: ChapterRecoveryItem) => {
     // Where it goes has to be chosen when its own novel is not there.
-    if (!shelf.some(({ id }) => id === copy.projectId)) setOpenId(copy.id)
+    if (!shelf.some(({ id }) => id === copy.projectId)) openChapter(copy.id)
     else restore(copy, { targetProjectId: copy.projectId, bodyOnly: copy.volumeRecoveryId !== null })
   }
   const restoreText = (wanted: ChapterRestore | undefined) => {
@@ -59,14 +78,14 @@ export function TrashWorkspace() {
       <div
         className={cn(
           'grid h-full grid-cols-[minmax(0,1fr)]',
-          open && '@min-[860px]:grid-cols-[minmax(0,1fr)_max(400px,42%)]',
+          (open || setAside) && '@min-[860px]:grid-cols-[minmax(0,1fr)_max(400px,42%)]',
         )}
       >
         <section
           aria-labelledby="trash-title"
           className={cn(
             'min-w-0 overflow-y-auto ps-8 pe-5 pt-11 pb-8 [scrollbar-gutter:stable]',
-            open && '@max-[860px]:hidden',
+            (open || setAside) && '@max-[860px]:hidden',
           )}
         >
           <Heading level={1} id="trash-title">
@@ -99,16 +118,30 @@ export function TrashWorkspace() {
           {isEmpty && trash.isLoaded && (
             <p className="mt-8 text-(--color-text-secondary)">{t('trash.isEmpty')}</p>
           )}
+          <Conflicts rows={conflicts} openId={setAside?.row.id} onOpen={openSetAside('conflict')} />
           <DeletedNovels trash={trash} />
           <DeletedChapters
             trash={trash}
             open={open}
             isBusy={recovery.isBusy}
-            onOpen={setOpenId}
+            onOpen={openChapter}
             onRestore={restoreFromRow}
           />
           <DeletedVolumes trash={trash} isBusy={recovery.isBusy} onRestore={recovery.restoreVolume} />
+          <Replaced
+            rows={replaced}
+            page={replacedPage}
+            onPageChange={setReplacedPage}
+            openId={setAside?.row.id}
+            onOpen={openSetAside('replaced')}
+          />
         </section>
+        {setAside?.kind === 'conflict' && (
+          <Conflict key={setAside.row.id} conflict={setAside.row} onClose={closeSetAside} />
+        )}
+        {setAside?.kind === 'replaced' && (
+          <ReplacedRow key={setAside.row.id} entry={setAside.row} onClose={closeSetAside} />
+        )}
         {open && (
           <DeletedChapter
             key={open.id}

@@ -8,6 +8,8 @@ const bridge = vi.hoisted(() => ({
   listDeletedProjects: vi.fn(async () => []),
   listProjects: vi.fn(async () => [{ id: 'tides', title: 'Tides' }]),
   listChapterRecovery: vi.fn(async (): Promise<Partial<ChapterRecoveryItem>[]> => []),
+  listSyncConflicts: vi.fn(async () => ({ items: [], total: 0 })),
+  listSyncRecovery: vi.fn(async () => []),
   listVolumeRecovery: vi.fn(async (): Promise<Partial<VolumeRecoveryItem>[]> => []),
   restoreChapterRecovery: vi.fn(async (_wanted: object) => ({ chapterId: 'new', warnings: [] as string[] })),
   restoreVolumeRecovery: vi.fn(async (_wanted: object) => ({ warnings: [] })),

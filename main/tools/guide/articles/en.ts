@@ -60,6 +60,7 @@ export const en: Articles = [
           'To delete a chapter, point at it in the list of chapters, open its menu and choose {editor.tree.deleteChapter}.',
           'To bring something back, open {nav.trash} in the sidebar and press {trash.restore}.',
         ],
+        tips: 'With cloud sync on, a name or an outline may be changed differently on two computers. Choose there which text stays.',
       },
     ],
   },

@@ -56,6 +56,7 @@ export const zhCN: Articles = [
           '删除章节：在章节列表里把指针移到章节上，打开菜单，选{editor.tree.deleteChapter}。',
           '恢复：在侧栏打开{nav.trash}，点{trash.restore}。',
         ],
+        tips: '打开云同步以后，名称或大纲可能在两台电脑上改得不同。也在那里选留下哪一份。',
       },
     ],
   },

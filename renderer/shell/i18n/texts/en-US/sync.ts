@@ -41,4 +41,5 @@ export const sync = {
     'Cloud sync is on. Sign in on another computer to keep writing there.',
   'dashboard.cloudSyncNudge.mismatchTitle': 'The novels on this computer belong to another account',
   'dashboard.cloudSyncNudge.mismatchBody': 'To sync them, sign in with that account.',
+  'sync.look': 'Look at it',
 } satisfies Record<keyof typeof source, string>

@@ -45,4 +45,5 @@ export const sync = {
     'クラウド同期はオンです。別のコンピューターでサインインすれば、続きを書けます。',
   'dashboard.cloudSyncNudge.mismatchTitle': 'このコンピューターの作品は別のアカウントのものです',
   'dashboard.cloudSyncNudge.mismatchBody': '同期するには、元のアカウントでサインインしてください。',
+  'sync.look': '見る',
 } satisfies Record<keyof typeof source, string>

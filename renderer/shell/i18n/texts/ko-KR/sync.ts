@@ -42,4 +42,5 @@ export const sync = {
     '클라우드 동기화가 켜졌습니다. 다른 컴퓨터에서 로그인하면 이어 쓸 수 있습니다.',
   'dashboard.cloudSyncNudge.mismatchTitle': '이 컴퓨터의 작품은 다른 계정의 것입니다',
   'dashboard.cloudSyncNudge.mismatchBody': '동기화하려면 원래 계정으로 로그인하세요.',
+  'sync.look': '보기',
 } satisfies Record<keyof typeof source, string>

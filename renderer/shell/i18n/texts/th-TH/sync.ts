@@ -34,4 +34,5 @@ export const sync = {
   'dashboard.cloudSyncNudge.enabledBody': 'เปิดการซิงค์กับคลาวด์แล้ว ลงชื่อเข้าใช้ในเครื่องอื่นเพื่อเขียนต่อ',
   'dashboard.cloudSyncNudge.mismatchTitle': 'ผลงานในเครื่องนี้เป็นของบัญชีอื่น',
   'dashboard.cloudSyncNudge.mismatchBody': 'หากต้องการซิงค์ โปรดลงชื่อเข้าใช้ด้วยบัญชีเดิม',
+  'sync.look': 'ดู',
 } satisfies Record<keyof typeof source, string>

@@ -41,4 +41,5 @@ export const sync = {
   'dashboard.cloudSyncNudge.enabledBody': 'Đồng bộ đám mây đã bật. Đăng nhập trên máy khác để viết tiếp.',
   'dashboard.cloudSyncNudge.mismatchTitle': 'Tác phẩm trên máy này thuộc về một tài khoản khác',
   'dashboard.cloudSyncNudge.mismatchBody': 'Muốn đồng bộ, hãy đăng nhập bằng tài khoản ban đầu.',
+  'sync.look': 'Xem',
 } satisfies Record<keyof typeof source, string>

@@ -32,4 +32,5 @@ export const sync = {
   'dashboard.cloudSyncNudge.enabledBody': '云同步已打开。在另一台电脑上登录，就能接着写。',
   'dashboard.cloudSyncNudge.mismatchTitle': '这台电脑上的作品属于另一个账号',
   'dashboard.cloudSyncNudge.mismatchBody': '要同步它们，请登录原来的账号。',
+  'sync.look': '去看看',
 }

@@ -1,0 +1,48 @@
+import { parsedJson } from '../../../shared/json.ts'
+import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import type { EntityPayload, EntityTable } from '../outbox/index.ts'
+
+/** Whether a column holds more than its text. */
+export const isStructured = (column: string): boolean => /_(json|config)$/.test(column)
+
+/** What an author reads of a column: of a structured one its texts, a line each. */
+export function readableText(column: string, value: unknown): string {
+  if (typeof value !== 'string') return ''
+  return isStructured(column) ? [...textsIn(parsedJson(value))].join('\n') : value
+}
+
+/** Ids, codes and addresses are no texts. */
+const NO_TEXT = /(^|_)id$|Id$|Url$|Color$|^(type|kind)$/
+
+function* textsIn(value: unknown, key = ''): Generator<string> {
+  if (typeof value === 'string') {
+    if (value.trim() && !NO_TEXT.test(key)) yield value
+  } else if (typeof value === 'object' && value !== null)
+    for (const [name, member] of Object.entries(value))
+      yield* textsIn(member, Array.isArray(value) ? key : name)
+}
+
+const TITLE_LENGTH = 160
+
+/** What the author calls a row, or how it begins; a row without words is called after the asset that it belongs to. */
+export function titleOf(connection: Connection, table: EntityTable, row: EntityPayload): string {
+  const columns = ['title', 'name', 'display_name', ...AUTHOR_WORDS[table]]
+  const [own] = columns.flatMap((column) => readableText(column, row[column]).trim().split('\n', 1)[0] || [])
+  const isDetail = typeof row.asset_id === 'string'
+  const asset =
+    isDetail &&
+    statement(connection, 'SELECT name FROM assets WHERE id = ?')
+      .pluck()
+      .get(row.asset_id as string)
+  return String(asset || own || '').slice(0, TITLE_LENGTH)
+}
+
+export function novelTitleOf(
+  connection: Connection,
+  { project_id: projectId }: EntityPayload,
+): string | null {
+  if (typeof projectId !== 'string') return null
+  const find = statement(connection, 'SELECT title FROM projects WHERE id = ?').pluck()
+  return (find.get(projectId) as string | undefined) ?? null
+}
