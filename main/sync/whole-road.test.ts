@@ -84,6 +84,42 @@ test('a cloud that has lost everything gets all of it again, from whoever has it
   expect(late.all('SELECT 1 FROM chapters WHERE project_id = ?', projectId)).toHaveLength(2)
 })
 
+test('single rows and texts that the cloud has lost are there again once somebody looks', async () => {
+  const desk = new SyncedComputer(cloud)
+  const { projectId, chapterIds } = await writeNovel(desk, 'Tides')
+  await sync(desk)
+  const { cloud: switches } = cloud.backend
+  switches.loseRow(cloud.userId, 'projects', projectId)
+  switches.loseRow(cloud.userId, 'chapters', chapterIds[0]!)
+  switches.loseText(cloud.userId, chapterIds[1]!)
+  const late = new SyncedComputer(cloud)
+  await sync(late)
+  expect(titles(late).shelf).toEqual([])
+
+  // The author says "Try again".
+  await desk.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+  await sync(desk, desk, late)
+  expect(titles(late).shelf).toEqual(['Tides'])
+  for (const id of chapterIds) expect(await late.read(id)).toBe(await desk.read(id))
+})
+
+test('what was put off while the clock was far ahead does not wait for that day', async () => {
+  const desk = new SyncedComputer(cloud)
+  const { chapterIds } = await writeNovel(desk, 'Tides')
+  const ahead = Date.now() + 40 * 86_400_000
+  await desk.do((db) => {
+    db.prepare('UPDATE sync_operations SET next_attempt_at = ?').run(ahead)
+    const put = db.prepare(
+      `INSERT INTO sync_run_state (owner_user_id, channel, scope_id, last_attempt_at, failure_code, retry_at)
+       VALUES (?, 'yjs', ?, ?, 'network', ?)`,
+    )
+    for (const id of chapterIds) put.run(cloud.userId, id, ahead, ahead)
+  })
+  const train = new SyncedComputer(cloud)
+  await sync(desk, train)
+  for (const id of chapterIds) expect(await train.read(id)).toBe(await desk.read(id))
+})
+
 test('a chapter that lives on elsewhere still tells what it told, and belongs to its volume when that is restored', async () => {
   const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
   const { projectId, chapterIds } = await writeNovel(desk, 'Tides')

@@ -94,6 +94,15 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       return { fence: fenceOf(answer), isDisposing: answer.disposing }
     },
 
+    /** Which of these rows the cloud does not have at all. */
+    async inspect(entityType: string, localIds: readonly string[]) {
+      const identities = localIds.map((localId) => ({ entityType, localId }))
+      const answer = await request((options) => client.inspectMetadataReplica({ identities }, options))
+      // A row of which nothing is said is not lost.
+      const missing = answer.entities.filter(({ exists }) => !exists).map(({ localId }) => localId)
+      return { fence: fenceOf(answer), missing: missing.filter((localId) => localIds.includes(localId)) }
+    },
+
     /** One row as it is now; undefined when there is none. */
     async read(entityType: string, localId: string) {
       const answer = await request((options) => client.readConflictEntity({ entityType, localId }, options))

@@ -29,14 +29,12 @@ const TITLE_LENGTH = 160
 export function titleOf(connection: Connection, table: EntityTable, row: EntityPayload): string {
   const columns = ['title', 'name', 'display_name', ...AUTHOR_WORDS[table]]
   const [own] = columns.flatMap((column) => readableText(column, row[column]).trim().split('\n', 1)[0] || [])
-  const isDetail = typeof row.asset_id === 'string'
-  const asset =
-    isDetail &&
-    statement(connection, 'SELECT name FROM assets WHERE id = ?')
-      .pluck()
-      .get(row.asset_id as string)
-  return String(asset || own || '').slice(0, TITLE_LENGTH)
+  const asset = typeof row.asset_id === 'string' ? nameOfAsset(connection, row.asset_id) : undefined
+  return (asset || own || '').slice(0, TITLE_LENGTH)
 }
+
+const nameOfAsset = (connection: Connection, id: string) =>
+  statement(connection, 'SELECT name FROM assets WHERE id = ?').pluck().get(id) as string | undefined
 
 export function novelTitleOf(
   connection: Connection,

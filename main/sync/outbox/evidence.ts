@@ -132,15 +132,26 @@ const UNKNOWN_COPY: KnownCopy = {
 
 /** The cloud holds nothing any more of what this device knew there. */
 export function forgetKnownCopies(connection: Connection, owner: string): void {
-  connection
-    .prepare(
-      `UPDATE sync_entity_evidence SET origin = 'never-sent', attempted_version = NULL, attempted_hash = NULL,
-         attempted_generation = NULL, confirmed_version = NULL, confirmed_hash = NULL, confirmed_deleted = NULL,
-         confirmed_generation = NULL, confirmed_words = NULL
-       WHERE owner_user_id = ?`,
-    )
-    .run(owner)
+  connection.prepare(`${FORGET} WHERE owner_user_id = ?`).run(owner)
 }
+
+/** The cloud has lost one row. */
+export function forgetKnownCopy(
+  connection: Connection,
+  owner: string,
+  entityType: EntityTable,
+  localId: string,
+): void {
+  statement(connection, `${FORGET} WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?`).run(
+    owner,
+    entityType,
+    localId,
+  )
+}
+
+const FORGET = `UPDATE sync_entity_evidence SET origin = 'never-sent', attempted_version = NULL,
+  attempted_hash = NULL, attempted_generation = NULL, confirmed_version = NULL, confirmed_hash = NULL,
+  confirmed_deleted = NULL, confirmed_generation = NULL, confirmed_words = NULL`
 
 /** What to do with a local row that the backend's data no longer holds; in doubt it is kept for recovery. */
 export function classifyAbsentEntity(

@@ -29,6 +29,7 @@ export {
 export {
   classifyAbsentEntity,
   forgetKnownCopies,
+  forgetKnownCopy,
   readKnownCopy,
   recordEntityAttempt,
   recordEntityConfirmation,

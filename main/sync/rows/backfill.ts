@@ -79,7 +79,8 @@ export function backfillMetadataPage(connection: Connection, sync: RowSync): num
   return scanned
 }
 
-function listRowsAfter(
+/** The keys of some rows of a table, in their order. */
+export function listRowsAfter(
   connection: Connection,
   table: EntityTable,
   afterKey: string,

@@ -4,9 +4,10 @@ import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/datase
 import { getOrCreateDeviceId, hasDueMetadataOperations } from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
-import { runTrackedSync, type SyncScope } from '../runs/run-state.ts'
+import { forgetFarRetries, runTrackedSync, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { backfillRows, owesBackfill } from './backfill.ts'
+import { checkRows } from './check-rows.ts'
 import { countUnresolvedConflicts } from './conflicts.ts'
 import { forgetCloudRows } from './forget-cloud.ts'
 import type { PulledNews } from './news.ts'
@@ -62,7 +63,10 @@ export async function openRowSync(
     forget: forgetCloudRows,
     env,
   })
-  const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
+  const deviceId = await db.writeTransaction((connection) => {
+    forgetFarRetries(connection, env.now())
+    return getOrCreateDeviceId(connection, env)
+  })
   return { db, session, fence, deviceId, news, env }
 }
 
@@ -86,6 +90,7 @@ async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void
   if (isPulled) {
     await bringSkillsInLine(sync)
     await backfillRows(sync, budget)
+    await checkRows(sync, budget)
   }
   while (budget.canStart()) {
     const { accepted, owesPull: mustPull } = await flushMetadataOperations(sync, budget)

@@ -18,6 +18,8 @@ export const PUSH_REQUESTS = 16
 /** Windows hear of what was pulled at most this often. */
 export const NEWS_MS = 1_000
 
+/** From one look at all rows in the cloud to the next. */
+export const ROW_CHECK_MS = 24 * 60 * 60_000
 /** One write that looks for rows of which the cloud has not heard. */
 export const BACKFILL_ROWS = 100
 export const BACKFILL_MS = 12

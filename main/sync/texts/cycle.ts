@@ -5,7 +5,7 @@ import { getOrCreateDeviceId } from '../outbox/index.ts'
 import type { PulledNews } from '../rows/news.ts'
 import { createSyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
-import { recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
+import { forgetFarRetries, recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies } from './check-bodies.ts'
 import { compactQuietStreams } from './compact.ts'
@@ -59,7 +59,10 @@ export class ChapterTextCycle {
       forget: (connection) => forgetCloudTexts(connection, null),
       env,
     })
-    const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
+    const deviceId = await db.writeTransaction((connection) => {
+      forgetFarRetries(connection, env.now())
+      return getOrCreateDeviceId(connection, env)
+    })
     return { db, documents, session, fence, deviceId, news, env }
   }
 

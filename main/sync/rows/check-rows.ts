@@ -1,0 +1,101 @@
+import { type Connection, statement } from '../../runtime/index.ts'
+import {
+  type EntityTable,
+  entityIdOf,
+  findNewestOperation,
+  forgetKnownCopy,
+  readKnownCopy,
+  snapshotEntityPayload,
+  SYNC_ENTITY_TABLES,
+} from '../outbox/index.ts'
+import type { SyncWorkBudget } from '../runs/budget.ts'
+import { listRowsAfter } from './backfill.ts'
+import { ROW_CHECK_MS } from './limits.ts'
+import type { RowSync } from './parts.ts'
+import { queueWholeRow } from './queue-row.ts'
+
+interface Position {
+  tableIndex: number
+  /** The keys of the last row that was looked at, as JSON; empty at a table's start. */
+  afterKey: string
+  completedAt: number
+}
+
+/** Once a day: whatever the cloud has lost of what it had goes there again. Goes on in the next run where the budget ends this one. */
+export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
+  const { db, session, fence, env } = sync
+  let { tableIndex, afterKey, completedAt } = db.read((connection) =>
+    readPosition(connection, session.userId),
+  )
+  const isUnderWay = tableIndex > 0 || afterKey !== ''
+  // A clock that was wrong for a while must not put this off for as long.
+  if (!isUnderWay && Math.abs(env.now() - completedAt) < ROW_CHECK_MS) return
+  while (tableIndex < SYNC_ENTITY_TABLES.length && budget.canStart()) {
+    const table = SYNC_ENTITY_TABLES[tableIndex]!
+    const keys = db.read((connection) => listRowsAfter(connection, table, afterKey))
+    const known = db.read((connection) =>
+      keys
+        .map((key) => entityIdOf(table, key))
+        .filter((localId) => isKnownInCloud(connection, session.userId, table, localId)),
+    )
+    const { missing } =
+      known.length > 0 ? await fence.call(() => session.rows.inspect(table, known)) : { missing: [] }
+    const last = keys.at(-1)
+    if (last) afterKey = JSON.stringify(Object.values(last))
+    else {
+      tableIndex += 1
+      afterKey = ''
+    }
+    await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      for (const localId of missing) sendAgain(connection, table, localId, sync)
+      const isDone = tableIndex === SYNC_ENTITY_TABLES.length
+      const position = isDone
+        ? { tableIndex: 0, afterKey: '', completedAt: env.now() }
+        : { tableIndex, afterKey, completedAt }
+      writePosition(connection, session.userId, position)
+    }, 'streamed')
+    budget.account(keys.length)
+    await budget.yield()
+  }
+}
+
+function isKnownInCloud(connection: Connection, owner: string, table: EntityTable, localId: string): boolean {
+  const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, localId)
+  return confirmedVersion > 0 && !isDeleted
+}
+
+/** What was changed or deleted here meanwhile is on its way there in any case. */
+function sendAgain(
+  connection: Connection,
+  entityTable: EntityTable,
+  entityId: string,
+  { session, deviceId, env }: RowSync,
+): void {
+  forgetKnownCopy(connection, session.userId, entityTable, entityId)
+  const payload = snapshotEntityPayload(connection, entityTable, entityId)
+  if (payload && !findNewestOperation(connection, entityTable, entityId))
+    queueWholeRow(connection, { entityTable, entityId, payload, deviceId }, env)
+}
+
+function readPosition(connection: Connection, owner: string): Position {
+  const position = statement(
+    connection,
+    `SELECT table_index AS tableIndex, after_key AS afterKey, last_completed_at AS completedAt
+     FROM sync_replica_scan_state WHERE owner_user_id = ? AND channel = 'metadata'`,
+  ).get(owner) as Position | undefined
+  return position ?? { tableIndex: 0, afterKey: '', completedAt: 0 }
+}
+
+function writePosition(
+  connection: Connection,
+  owner: string,
+  { tableIndex, afterKey, completedAt }: Position,
+): void {
+  statement(
+    connection,
+    `INSERT OR REPLACE INTO sync_replica_scan_state (
+       owner_user_id, channel, table_index, after_key, last_completed_at
+     ) VALUES (?, 'metadata', ?, ?, ?)`,
+  ).run(owner, tableIndex, afterKey, completedAt)
+}
