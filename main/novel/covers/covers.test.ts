@@ -13,6 +13,7 @@ import {
   commitStagedProjectCover,
   getLocalR2CachePath,
   parseR2PointerKey,
+  patchAppPreferences,
   setAuthoritativeUsage,
 } from '../../shell/index.ts'
 import { bindVaultOwner } from '../../sync/outbox/index.ts'
@@ -36,6 +37,7 @@ beforeEach(async () => {
   setAuthoritativeUsage(0, GB)
   novels = await database.writeTransaction((connection) => {
     bindVaultOwner(connection, 'anna')
+    patchAppPreferences(connection, { cloudSyncEnabled: true })
     return ['Tides', 'Ebb'].map((title) => createProject(connection, { title }).id)
   })
 })

@@ -1,9 +1,10 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { getAppPreferences } from '../../shell/index.ts'
 import { getVaultOwner } from './identity.ts'
 
 /**
- * Queues the deletion of an object that nothing refers to any more, and answers whether it did: nothing of
- * data that no cloud sync has claimed can be in the cloud, and one unfinished deletion of an object is enough.
+ * Queues the deletion of an object that nothing refers to any more, and answers whether it did: while sync is off, what is
+ * done here concerns this computer alone, and one unfinished deletion of an object is enough.
  */
 export function enqueueMediaObjectDeletion(
   connection: Connection,
@@ -11,7 +12,7 @@ export function enqueueMediaObjectDeletion(
   env: Env = systemEnv,
 ): boolean {
   const owner = getVaultOwner(connection)
-  if (owner === null) return false
+  if (owner === null || !getAppPreferences(connection).cloudSyncEnabled) return false
   const { changes } = connection
     .prepare(
       `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, created_at)

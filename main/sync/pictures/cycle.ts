@@ -7,11 +7,13 @@ import {
   failMediaUpload,
   finishMediaUpload,
   getOrCreateDeviceId,
+  getSyncCursor,
   hasUnfinishedMediaDeletion,
   listPendingMediaUploads,
   listQueuedMediaDeletions,
   type WaitingUpload,
 } from '../outbox/index.ts'
+import { METADATA_CURSOR_SCOPE, owesPull } from '../rows/pull.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
 import { runTrackedSync, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
@@ -86,7 +88,16 @@ async function uploadPicture({ db, session, cachePathOf, env }: PictureSync, upl
   })
 }
 
+/** Whether the other computers know what is shown here, and this one what they show. */
+const areRowsInLine = (connection: Connection): boolean =>
+  getSyncCursor(connection, METADATA_CURSOR_SCOPE) !== null &&
+  !owesPull(connection) &&
+  connection
+    .prepare("SELECT 1 FROM sync_operations WHERE entity_table IN ('projects', 'assets') LIMIT 1")
+    .get() === undefined
+
 async function deletePictures({ db, session, env }: PictureSync): Promise<void> {
+  if (!db.read(areRowsInLine)) return
   const keys = db.read((connection) => listQueuedMediaDeletions(connection, session.userId, DELETIONS))
   if (keys.length === 0) return
   const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { objectUrl } from '../../../shared/media/index.ts'
 import { createProject, updateProjectCover } from '../../novel/index.ts'
-import type { MediaObjectKey } from '../../shell/index.ts'
+import { type MediaObjectKey, patchAppPreferences } from '../../shell/index.ts'
 import {
   bindVaultOwner,
   enqueueMediaObjectDeletion,
@@ -46,6 +46,7 @@ beforeEach(async () => {
   train = new SyncedComputer(cloud)
   projectId = await desk.do((db) => {
     bindVaultOwner(db, cloud.userId)
+    patchAppPreferences(db, { cloudSyncEnabled: true })
     return createProject(db, { title: 'Tides', language: 'en-US' }).id
   })
   await desk.syncRows()
@@ -102,6 +103,10 @@ test('a picture that the cloud has lost goes there again, and one that nothing s
     enqueueMediaObjectDeletion(db, { storageKey: key })
     updateProjectCover(db, projectId, null)
   })
+  await syncPictures()
+  // The other computer still shows it.
+  expect(await inCloud()).toBe('available')
+  await desk.syncRows()
   await syncPictures()
   expect(await inCloud()).toBe('missing')
 })

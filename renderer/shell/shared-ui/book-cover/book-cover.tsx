@@ -4,9 +4,9 @@ import { CUSTOM_GENRE } from '../../../../shared/novel/options.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { genreOptions } from '../../novel/genre-options.ts'
-import { usePicture } from './use-picture.ts'
 import { genreLook, getGenreGradient } from './genre-looks.ts'
 import { seededRandom } from './seeded-random.ts'
+import { usePicture } from './use-picture.ts'
 
 type BookCoverSize = 'continue' | 'shelf' | 'modal' | 'custom'
 
