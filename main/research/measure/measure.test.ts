@@ -63,6 +63,19 @@ test('people and terms are counted as they are written, and a term may begin a s
   })
 })
 
+test('where every printed line has its own break, paragraphs, sentences and names are whole all the same', () => {
+  const paragraph =
+    '“I had hoped to see you sooner,” said Grace, who had been waiting for Mr. Lee since the morning, and who was by no means certain that he would come at all. She looked at the harbour, where nothing moved but the gulls, and thought of everything that her aunt had said about Mr. Lee and about his ship.'
+  const printed = paragraph.replace(/(.{1,66})(?: |$)/g, '$1\n').trimEnd()
+  const book = [unit(0, Array<string>(20).fill(printed).join('\n\n'))]
+  const { statistics } = measure({ cast: [{ name: 'Grace' }, { name: 'Mr. Lee' }] }, book)
+  expect(statistics.ties).toEqual([{ a: 'Grace', b: 'Mr. Lee', paragraphs: 20 }])
+  expect(statistics.chapters[0]).toMatchObject({
+    paragraphs: { length: 20 },
+    characters: 20 * paragraph.replaceAll(' ', '').length,
+  })
+})
+
 test.each([
   ['as it stands, whatever its marks', '"Mr. Lee is late", said Grace', undefined],
   ['over the end of a line', 'Mr. Lee wrote to Grace - and Will', undefined],

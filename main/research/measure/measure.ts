@@ -1,5 +1,6 @@
 import type { ResearchAnalysis, ResearchReportStatistics } from '../../../shared/research/index.ts'
 import { type Language, splitSentences } from '../../../shared/text/index.ts'
+import { joinWrappedLines } from '../../novel/manuscripts/index.ts'
 import type { ReadUnit } from './material.ts'
 import { createNameCounter } from './named.ts'
 import { fingerprint, paragraphForm, paragraphsOf, proseLength } from './paragraphs.ts'
@@ -12,10 +13,11 @@ type Named = Pick<ResearchAnalysis, 'cast' | 'terms'> & Pick<ResearchReportStati
 
 /** Counts what can be counted in all that was read. Takes seconds for a long book: never on the main loop. */
 export function measureResearchReport(
-  material: readonly ReadUnit[],
+  read: readonly ReadUnit[],
   language: Language,
   { quotes, ...named }: Named,
 ): ResearchReportStatistics {
+  const material = withWholeParagraphs(read)
   const names = createNameCounter(named, material.length)
   const countWords = createWordCounter(language)
   const words = material.map(({ passages }) => countWords(passages))
@@ -48,6 +50,15 @@ export function measureResearchReport(
     ...names.result(),
     ...(quotes && quotes.length > 0 && { quotes }),
   }
+}
+
+/** Plain text may have a line break wherever a printed line once ended. */
+function withWholeParagraphs(material: readonly ReadUnit[]): ReadUnit[] {
+  const whole = joinWrappedLines(material.flatMap(({ passages }) => passages)).values()
+  return material.map((unit) => ({
+    ...unit,
+    passages: unit.passages.map((passage) => whole.next().value ?? passage),
+  }))
 }
 
 function medianOf(lengths: readonly number[]): number {

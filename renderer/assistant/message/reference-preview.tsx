@@ -150,8 +150,18 @@ async function readPreview(
         }
       )
     }
+    case 'research_report': {
+      const report = await quillVane.getDeconstructionReport({ id: reference.reportId })
+      return (
+        report && {
+          title: report.title,
+          badge: { label: t('ai.assistant.composer.refTypeReport') },
+          facts: [report.bookTitle, report.bookAuthor],
+          text: report.snapshot.scope?.limitation,
+        }
+      )
+    }
     // Nobody makes these yet.
-    case 'research_report':
     case 'deconstruction':
       return null
   }
