@@ -25,6 +25,13 @@ function proseOf(length: number, seed: number): string {
   return text.slice(0, length)
 }
 
+/** Characters as often as in any prose, some far more than others, but in an order of their own. */
+function unlikeProse(length: number, seed: number): string {
+  let random = seed
+  const next = () => (random = (random * 48271) % 2147483647) / 2147483647
+  return Array.from({ length }, () => String.fromCharCode(0x4e00 + Math.floor(3000 * next() ** 3))).join('')
+}
+
 export async function run(): Promise<Line[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-books-'))
   try {
@@ -53,10 +60,10 @@ export async function run(): Promise<Line[]> {
 function compareLooks(): number {
   const [long, short] = [100, 1].map((chapters) => {
     const texts = new ReadTexts()
-    for (let chapter = 1; chapter <= chapters; chapter++) texts.add(proseOf(30_000, chapter))
+    for (let chapter = 1; chapter <= chapters; chapter++) texts.add(unlikeProse(30_000, chapter))
     return texts
   }) as [ReadTexts, ReadTexts]
-  const answer = proseOf(20_000, 7919).replaceAll('谁也没有问', '都在说话')
+  const answer = unlikeProse(20_000, 7919)
   const times = { long: [] as number[], short: [] as number[] }
   for (let round = 0; round < 40; round++)
     for (const [name, texts] of [
