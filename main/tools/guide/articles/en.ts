@@ -602,8 +602,9 @@ export const en: Articles = [
         id: 'this-computer',
         title: 'See what is kept on this computer, and clear it',
         intro:
-          'The tab {settings.tab.local} of the settings says how much space your novels take, and clears everything before the computer changes hands.',
+          'The settings say how much space your novels take, and clear everything before the computer changes hands.',
         steps: [
+          'Open {settings.tab.local} in the settings.',
           'Save first what you want to keep: turn on cloud sync, or export your novels. What was never synced cannot come back.',
           'Stop the assistant if it is at work, then press the button beside {settings.dataReset.title}.',
           'Type the words that are asked for and press {settings.dataReset.confirmAction}. The program clears all accounts and starts again by itself.',

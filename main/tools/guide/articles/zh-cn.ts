@@ -570,9 +570,9 @@ export const zhCN: Articles = [
       {
         id: 'this-computer',
         title: '看看这台电脑上存了什么，或者全部清除',
-        intro:
-          '设置里的{settings.tab.local}会告诉你小说占了多少空间。电脑要交给别人时，也在那里清除全部数据。',
+        intro: '设置会告诉你小说占了多少空间。电脑要交给别人时，也在那里清除全部数据。',
         steps: [
+          '在设置里打开{settings.tab.local}。',
           '先留好要保留的：打开云同步，或者导出小说。从没同步过的，清除后无法恢复。',
           '如果助手正在工作，先停止它，再点{settings.dataReset.title}旁边的按钮。',
           '输入要求的文字，点{settings.dataReset.confirmAction}。程序会清除所有账号的数据，然后自己重新启动。',
