@@ -1,4 +1,5 @@
 import { DocumentError } from '../assistant/calls/index.ts'
+import { NOT_STORABLE, recordPorts } from '../assistant/record/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../runtime/index.ts'
 import { helperKind } from './kinds.ts'
 import { findSubagent, isAtWork, type Subagent } from './store.ts'
@@ -128,17 +129,19 @@ export function sendMail(
       )
   }
   // A question keeps the place of its answer free.
-  const kept = isReply ? 0 : Number(question !== undefined || kind === 'question')
+  const reserved = isReply ? 0 : Number(question !== undefined || kind === 'question')
   const unread = all.filter(
     ({ recipientSessionId, handledRunId, closedReason }) =>
       recipientSessionId === recipient && !handledRunId && !closedReason,
   )
   const { totalMessages, pendingMessages } = SUBAGENT_COMMUNICATION_POLICY
-  if (!isReply && (all.length + kept >= totalMessages || unread.length >= pendingMessages))
+  if (!isReply && (all.length + reserved >= totalMessages || unread.length >= pendingMessages))
     throw new DocumentError(
       'MAILBOX_FULL',
       'No more messages fit. Put the rest into your report, or wait until they are read.',
     )
+  const kept = recordPorts.whatMayBeStored(connection, { runId: senderRunId, kind: 'message' }, content)
+  if (!kept) throw new DocumentError(NOT_STORABLE.code, NOT_STORABLE.message)
   const eventId = env.uuid()
   connection
     .prepare(
@@ -159,7 +162,7 @@ export function sendMail(
       recipient,
       senderRunId,
       activation,
-      content,
+      kept,
       isReply ? question.eventId : null,
     )
   if (isReply) noteRead(connection, question, senderRunId)

@@ -90,7 +90,9 @@ function buildDelivery(
   { id: runId, status: ended, errorCode }: AssistantRun,
 ): SubagentDelivery {
   const snapshot = loadTranscriptSnapshot(connection, helper.childSessionId, { runId })
-  const calls = compileTranscript(snapshot).flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
+  // It is stored: what of a run lies in memory alone must not get there.
+  const stored = compileTranscript({ ...snapshot, realValues: undefined })
+  const calls = stored.flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
   const reports = calls.filter(({ toolName }) => toolName === 'submit_subagent_report')
   const work = calls.filter(({ toolName }) => toolName !== 'submit_subagent_report')
   const found = reports.flatMap((call) => {

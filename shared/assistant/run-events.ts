@@ -177,16 +177,6 @@ export const RUN_EVENTS = {
     terminal: true,
     attention: 'unread',
   },
-  subagent_spawned: {
-    payload: z.object({
-      subagentId: z.string(),
-      childRunId: z.string(),
-      parentToolCallId: z.string(),
-      label: z.string().optional(),
-      childSessionId: z.string().optional(),
-    }),
-    write: 'authored',
-  },
 } as const satisfies Record<string, RunEventRow>
 
 export type RunEventType = keyof typeof RUN_EVENTS

@@ -196,13 +196,12 @@ export function readRunExecutionDeadline(
   return startedAt + TASK_TREE_RESOURCE_LIMITS.maxElapsedMs + paused
 }
 
+/** Each run keeps the sum of its requests. */
 const usage = (connection: Connection, runIds: readonly string[]): number =>
   connection
     .prepare(
-      `SELECT coalesce(sum(max(0, json_extract(payload_json, '$.requestInputTokens'))
-         + max(0, json_extract(payload_json, '$.requestOutputTokens'))), 0)
-       FROM ai_assistant_run_events
-       WHERE run_id IN (SELECT value FROM json_each(?)) AND event_type = 'usage'`,
+      `SELECT coalesce(sum(coalesce(input_tokens, 0) + coalesce(output_tokens, 0)), 0) FROM ai_assistant_runs
+       WHERE id IN (SELECT value FROM json_each(?))`,
     )
     .pluck()
     .get(JSON.stringify(runIds)) as number

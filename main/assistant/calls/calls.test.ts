@@ -198,8 +198,8 @@ test('agents that a run sends out share its time, which stands still while the a
       INSERT INTO ai_assistant_subagent_activations VALUES ('x', 'a', '${runId}', 1, NULL);
       INSERT INTO ai_assistant_run_events VALUES
         ('${runId}', 101, 'ask_requested', '{}', 1000), ('${runId}', 102, 'approval_requested', '{}', 2000),
-        ('${runId}', 103, 'ask_answered', '{}', 3000), ('${runId}', 104, 'approval_responded', '{}', 61000),
-        ('x', 101, 'usage', '{"requestInputTokens":24000000,"requestOutputTokens":1000000}', 0)`)
+        ('${runId}', 103, 'ask_answered', '{}', 3000), ('${runId}', 104, 'approval_responded', '{}', 61000);
+      UPDATE ai_assistant_runs SET input_tokens = 24000000, output_tokens = 1000000 WHERE id = 'x'`)
     return ['x']
   })
   const hours = 4 * 60 * 60_000 + 60_000

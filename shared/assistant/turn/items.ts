@@ -1,5 +1,4 @@
 import type { AskAnswer, AskQuestion } from '../ask.ts'
-import type { AssistantRunStatus } from '../records.ts'
 
 export type ToolItemState =
   | 'receiving_input'
@@ -52,7 +51,6 @@ export interface ToolItem extends ItemBase {
   /** A shortened copy as JSON, or the message of a failure. */
   resultPreview: string | null
   interaction?: AssistantInteraction
-  nestedSubagent?: NestedSubagent
 }
 
 /** What the call asks of the author. `interrupted`: the run ended before there was an answer. */
@@ -75,14 +73,6 @@ export type AssistantInteraction =
       status: 'pending' | 'answered' | 'interrupted'
       answers?: AskAnswer[]
     }
-
-interface NestedSubagent {
-  subagentId: string
-  childRunId: string
-  childSessionId: string
-  label?: string
-  status: AssistantRunStatus
-}
 
 /** One thing that an answer has said or done, in the order of the answer. */
 export type AssistantTurnItem = TextItem | ReasoningItem | StatusItem | ToolItem

@@ -131,16 +131,6 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
           },
         }),
       }))
-    case 'subagent_spawned':
-      return changeCall(turn, textOf(payload.parentToolCallId), () => ({
-        nestedSubagent: {
-          subagentId: textOf(payload.subagentId),
-          childRunId: textOf(payload.childRunId),
-          childSessionId: textOf(payload.childSessionId) || textOf(payload.childRunId),
-          ...(typeof payload.label === 'string' && { label: payload.label }),
-          status: 'running',
-        },
-      }))
     case 'provider_retry':
       return payload.reason === 'network_resumed'
         ? { ...turn, retryWait: null }
