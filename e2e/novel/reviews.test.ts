@@ -129,3 +129,24 @@ test('the notification of a changed chapter opens it from another novel, with it
   await page.getByRole('button', { name: 'Open', exact: true }).click()
   await report(page).getByText('The text or the story record has changed since the review.').waitFor()
 })
+
+test('whoever signs out under a review leaves at once, and finds it done when they are back', async () => {
+  const before = talk.server.requests.length
+  const settled = settle([CONTRADICTION])
+  Object.assign(asides.at(-1)!, { pauseMs: 60_000 })
+  await settled
+  const isReviewed = () =>
+    talk.server.requests.slice(before).some(({ messages }) => JSON.stringify(messages).includes('severity'))
+  await expect.poll(isReviewed, { timeout: 20_000 }).toBe(true)
+  const leftAt = performance.now()
+  await talk.program.signIn('mei')
+  expect(performance.now() - leftAt).toBeLessThan(20_000)
+  asides.push({ text: [JSON.stringify({ findings: [{ ...CONTRADICTION, quote: '沈渡关上门' }] })] })
+  await talk.program.signIn('lin')
+  const quotes = () =>
+    talk.program.ask(
+      async (api, id) => (await api.listConsistencyFindings({ chapterId: id })).map(({ quote }) => quote),
+      chapterId,
+    )
+  await expect.poll(quotes, { timeout: 20_000 }).toEqual(['沈渡关上门'])
+})
