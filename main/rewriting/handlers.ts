@@ -1,8 +1,14 @@
 import { z } from 'zod'
-import { REWRITE_OPERATIONS, type RewriteStreamEvent, VARIATION_HINTS } from '../../shared/rewriting/index.ts'
+import {
+  REWRITE_OPERATIONS,
+  type RewriteRequest,
+  type RewriteStreamEvent,
+  VARIATION_HINTS,
+} from '../../shared/rewriting/index.ts'
 import { answer, AppIpcError } from '../ipc/index.ts'
 import { cancelGenerationStream, startGenerationStream } from '../models/index.ts'
-import type { DatabaseAccessor } from '../runtime/index.ts'
+import { logActivity } from '../novel/index.ts'
+import { type DatabaseAccessor, type LocalDatabase, warnErrorMetadata } from '../runtime/index.ts'
 import { type VersionNews, writeVersion } from './write-version.ts'
 
 const id = z.string().min(1).max(200)
@@ -22,6 +28,22 @@ const rewriteInput = z.object({
   model: z.object({ providerId: id, modelId: z.string().max(500) }).optional(),
 })
 
+/** The shelf counts how often a model has written for the author. */
+const noteRewrite = (
+  database: LocalDatabase,
+  { projectId, selectedText }: RewriteRequest,
+): Promise<unknown> =>
+  database
+    .writeTransaction((db) =>
+      logActivity(db, {
+        projectId,
+        activityType: 'ai_generation',
+        title: 'AI-assisted rewrite',
+        detail: `Selected text length: ${selectedText.length}`,
+      }),
+    )
+    .catch((error: unknown) => warnErrorMetadata('[rewriting] A rewrite could not be counted', error))
+
 export function registerRewriteHandlers(getDatabase: DatabaseAccessor): void {
   answer('agentRewriteSelection', rewriteInput, (request, { page }) => {
     const { sessionId } = request
@@ -31,7 +53,9 @@ export function registerRewriteHandlers(getDatabase: DatabaseAccessor): void {
       const event: RewriteStreamEvent = { sessionId, ...news }
       if (!stream.signal.aborted) page.push('agentRewriteStream', event)
     }
-    void writeVersion(getDatabase, request, { signal: stream.signal, tell }).finally(stream.finish)
+    void writeVersion(getDatabase, request, { signal: stream.signal, tell })
+      .then(() => stream.signal.aborted || noteRewrite(getDatabase(), request))
+      .finally(stream.finish)
     return { sessionId }
   })
   answer('agentRewriteSelectionCancel', z.object({ sessionId: id }), ({ sessionId }) => ({

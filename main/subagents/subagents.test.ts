@@ -6,6 +6,7 @@ import { assertRunExecutionAllowed, observeObject, resolveHandle } from '../assi
 import { assistantSubsystem } from '../assistant/index.ts'
 import { clearActivePlanSet, createAiAssistantSession, requireSession } from '../assistant/record/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../novel/index.ts'
+import { rewritingSubsystem } from '../rewriting/index.ts'
 import { runtimeShutdownRegistry } from '../runtime/index.ts'
 import { toolsSubsystem } from '../tools/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
@@ -33,6 +34,7 @@ beforeEach(async () => {
   })
   toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
   subagentsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  rewritingSubsystem.registerAgentHandlers!(() => talk.database)
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
 })
 afterEach(async () => {
@@ -220,7 +222,7 @@ test('a helper loses its right to write with the plan, and ends with the run tha
 test('the author decides on a helper that writes, and on no other', async () => {
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
   says = {
-    'Write both': planBoth,
+    'Write both': [...planBoth],
     Look: [
       callOf('spawn_subagent', { instructions: 'Find it' }),
       callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
@@ -286,4 +288,41 @@ test('one helper may be waited for again and again, and nothing that is sent to 
   const results = talk.results()
   expect(results.slice(1, 7)).toEqual(Array(6).fill(expect.objectContaining({ cursor: 0 })))
   expect(results.slice(7)).toMatchObject([{ code: 'BRIEF_ONLY' }, { accepted: true }])
+})
+
+test('of what a helper has written on, another version takes the place, and goes again', async () => {
+  const goesOn = (content: string) => callOf('write_planned_chapter', { mode: 'append', content })
+  says = {
+    'The ebb': [
+      writes('The sea went.'),
+      goesOn('She waited.\n\nAll night.'),
+      report,
+      { text: ['Done.'] },
+      goesOn('He came.'),
+    ],
+    Begin: [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0), label: 'The ebb' }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  expect(await write('Begin')).toBe('completed')
+  await until(async () => (await helpers()).every(({ status }) => status === 'completed'))
+  const [ebb] = await helpers()
+  const run = { sessionId: ebb!.childSessionId, runId: ebb!.childRunId! }
+  const events = await talk.ask('aiAssistantRunJoin', run)
+  const written = events.findLast(({ payload }) => asObject(payload.result)?.kind === 'chapter')!
+  const { toolInstanceId } = asObject(written.payload.result) as { toolInstanceId: string }
+
+  const batch = { ...run, toolInstanceId, batchId: 'b' }
+  const started = await talk.ask('agentTurnForkStart', { ...batch, totalCandidateCount: 2 })
+  if (!started.ok) throw new Error(started.refusal)
+  expect(started.originalContent).toBe('She waited.\nAll night.')
+  const candidateId = started.candidates[0]!.sessionId
+  await until(async () => (await talk.ask('agentTurnForkSelect', { ...batch, candidateId })).ok)
+  expect(await proseOf(0)).toBe('The sea went.\nHe came.')
+  for (const earlier of ['The sea went.\nShe waited.\nAll night.', 'The sea went.']) {
+    await talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
+    expect(await proseOf(0)).toBe(earlier)
+  }
 })

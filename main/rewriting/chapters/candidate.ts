@@ -121,8 +121,9 @@ export async function runForkCandidate(
 /** The text of a whole call that writes the same kind of document. */
 function writtenBy(declared: DeclaredCall, original: ToolInstance): string | undefined {
   if (declared.toolName !== original.toolName || declared.isTruncated) return undefined
-  const { kind, content } = parseToolArgsJson(declared.argsText).value ?? {}
-  const isMeant = kind === parseToolArgsJson(original.args).value?.kind
+  const { kind, mode, content } = parseToolArgsJson(declared.argsText).value ?? {}
+  const first = parseToolArgsJson(original.args).value
+  const isMeant = kind === first?.kind && mode === first?.mode
   return isMeant && typeof content === 'string' ? content : undefined
 }
 

@@ -51,7 +51,8 @@ export function changed(
   if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
   if ('added' in change) {
     const end = text.length
-    const added = change.added.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd()
+    const mended = mend?.(change.added, '', text) ?? change.added
+    const added = mended.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd()
     const newText = text ? `${text.endsWith('\n') ? '' : '\n'}${added}` : added
     assertFits(text + newText, maxChars)
     return { text: text + newText, replaced: [{ start: end, end, newText }] }

@@ -31,15 +31,20 @@ export async function readStandingProse(
   if (receipt.revision !== now.revision) return undefined
   const [, projectId, , chapterId] = parseDocumentPath(receipt.path).segments
   const place = { projectId: projectId!, chapterId: chapterId!, title: receipt.title, receipt }
-  const { mode, content } = parseToolArgsJson(call.args).value ?? {}
-  const start = mode === 'append' ? appendedAt(now.text, String(content), receipt) : 0
-  if (start < 0) return null
+  const { mode, edits } = parseToolArgsJson(call.args).value ?? {}
+  const start = mode === 'append' ? startOfPassage(scope, receipt) : 0
+  // Of single passages within a text nobody can say what another version would be.
+  if (start === undefined || edits !== undefined) return null
   return { ...place, before: now.text.slice(0, start), text: now.text.slice(start) }
 }
 
-/** Where in the text a passage begins that was written behind it; of a version that was chosen since, where that one does. */
-const appendedAt = (text: string, content: string, { details: { passageStart } }: WriteReceipt): number =>
-  typeof passageStart === 'number' ? passageStart : text.lastIndexOf(content.trim())
+/** Where begins what was written behind the text that was there. Undefined once nobody knows any more what that was. */
+function startOfPassage(scope: ToolScope, receipt: WriteReceipt): number | undefined {
+  if (receipt.chosenText !== undefined) return Number(receipt.details.passageStart ?? 0)
+  const before = familyOf(receipt.kind)?.overwritten?.(scope, receipt)
+  if (!before) return before === undefined ? undefined : 0
+  return before.length + (before.endsWith('\n') ? 0 : 1)
+}
 
 interface Replacement {
   text: string
