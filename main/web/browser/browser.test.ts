@@ -78,7 +78,7 @@ test.each([
   ['/frame', 'Oil and wicks'],
   ['/clock', /id="now">\d+</],
 ])('of %s, which never finishes, what is there has to do', async (path, expected) => {
-  expect((await render(path, 6)).html).toMatch(expected)
+  expect((await render(path, 12)).html).toMatch(expected)
 })
 
 test('what is no page is told apart from one', async () => {

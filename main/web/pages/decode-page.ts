@@ -35,14 +35,28 @@ export async function decodePage(
   }
   const found = await decodeAnyText(bytes, head?.language ?? language)
   if (!found) return undefined
-  const { text, encoding: used } = found
+  const { text, encoding: used } =
+    (head?.isTraditional && found.encoding !== 'utf-8' && asBig5(bytes)) || found
   return { text, charsetFallback: charset ? { declared: charset, used } : null }
+}
+
+/** Nothing in the bytes tells traditional characters from simplified ones for sure; a page that says its region does. */
+function asBig5(bytes: Uint8Array): { text: string; encoding: string } | undefined {
+  const text = decodeAs(bytes, 'big5') ?? ''
+  const lost = text.split('\ufffd').length - 1
+  return lost * 100 <= text.length ? { text, encoding: 'big5' } : undefined
 }
 
 const HEAD_BYTES = 16_384
 
+interface PageHead {
+  charset: string | undefined
+  language: Language | undefined
+  isTraditional: boolean
+}
+
 /** What a page says of itself stands in letters that nearly every charset has in common. */
-function readHead(bytes: Uint8Array): { charset: string | undefined; language: Language | undefined } {
+function readHead(bytes: Uint8Array): PageHead {
   const head = Buffer.from(bytes.subarray(0, HEAD_BYTES))
     .toString('latin1')
     .replace(/<!--[^]*?-->/g, '')
@@ -55,5 +69,6 @@ function readHead(bytes: Uint8Array): { charset: string | undefined; language: L
     // In any of these, the line that says so could not have been read.
     charset: named?.startsWith('utf-16') ? 'utf-8' : named,
     language: language ? nearestLanguage(language) : undefined,
+    isTraditional: /^zh-(?:tw|hk|mo|hant)/i.test(language ?? ''),
   }
 }

@@ -89,12 +89,14 @@ const hex = (bytes: string) => Buffer.from(bytes.replaceAll(' ', ''), 'hex')
 /** "灯塔看守人的工资是多少呢" and "灯台守の給料はいくらでしたか" as they were saved before everybody wrote UTF-8. */
 const CHINESE = hex('b5c6 cbfe bfb4 cad8 c8cb b5c4 b9a4 d7ca cac7 b6e0 c9d9 c4d8')
 const JAPANESE = hex('9394 91e4 8ee7 82cc 8b8b 97bf 82cd 82a2 82ad 82e7 82c5 82b5 82bd 82a9')
+const TRADITIONAL = hex('bf4f b6f0 acdd a675 a448 aaba a475 b8ea ac4f a668 a4d6 a94f')
 const page = (head: string, text: Buffer) =>
   Buffer.concat([Buffer.from(`<html${head}<body><p>`), text, Buffer.from('</p>')])
 
 test.each([
   ['text/html', page('>', CHINESE), '灯塔看守人的工资是多少呢'],
   ['text/html', page(' lang=ja>', JAPANESE), '灯台守の給料はいくらでしたか'],
+  ['text/html', page(' lang="zh-TW">', TRADITIONAL), '燈塔看守人的工資是多少呢'],
   ['text/html', page('><meta charset="gb2312">', CHINESE), '灯塔看守人的工资是多少呢'],
   ['text/html; charset="GBK"', page('><meta charset="utf-8">', CHINESE), '灯塔看守人的工资是多少呢'],
   ['text/html; charset=iso-8859-1', page('>', hex('93 4f 69 6c 94 20 96 20 a3 35 30')), '“Oil” – £50'],
