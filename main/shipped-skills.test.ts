@@ -24,6 +24,9 @@ test.each(['writing', 'general'] as const)(
       const novel = { title: 'Ebb', genre: 'Mystery', style }
       expect((await talk.call([{ name: 'create_project', args: novel }]))[0]).toMatchObject({ saved: true })
     }
+    // Skills also name what the tools of a group can do, which stands in their definitions.
+    const toolNames = ['write_deconstruction_report', 'manage_template']
+    if (agent === 'general') await talk.call([{ name: 'load_tools', args: { toolNames } }])
     await talk.send('Hello', { text: ['Hi.'] })
     await talk.settled()
     // Those that are loaded when they are needed stand in the description of the tool that does so.

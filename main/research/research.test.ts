@@ -177,3 +177,53 @@ test('a message that points at a deleted report is sent, and says so', async () 
   expect(await talk.settled()).toBe('completed')
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('was deleted')
 })
+
+test('a template is made of a report once its author agrees, and goes on after an interruption', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  const authorize = {
+    name: 'authorize_research_template',
+    args: { name: 'The Quay: why it grips', templateTitle: 'Nobody waits' },
+  }
+  const component = (kind: string, value: object) => ({
+    name: 'manage_template_components',
+    args: { action: 'upsert', kind, component: value },
+  })
+  const hero = { key: 'hero', label: 'Who comes home?', description: '', defaultValue: 'Ann' }
+  await talk.send(
+    'Make a template of it',
+    { calls: [authorize] },
+    { calls: [component('parameter', hero), component('asset', { type: 'character', name: '{{hero}}' })] },
+    { text: ['More tomorrow.'] },
+  )
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(await talk.decide(true)).toBe('completed')
+  expect(talk.results().slice(-2)).toMatchObject([{ revision: 1, componentId: 'hero' }, { revision: 2 }])
+
+  const publish = { name: 'manage_template', args: { action: 'publish' } }
+  await talk.send(
+    'Go on',
+    { calls: [publish] },
+    { calls: [authorize] },
+    { calls: [publish] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  await talk.decide(true)
+  expect(talk.results().slice(-3)).toMatchObject([
+    { code: 'SCOPE_DENIED' },
+    { isContinued: true },
+    { status: 'committed', title: 'Nobody waits' },
+  ])
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.templates).toMatchObject([
+    { title: 'Nobody waits' },
+  ])
+})

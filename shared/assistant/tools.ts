@@ -4,7 +4,16 @@ import type { RunRole } from './run-role.ts'
 type ToolAgent = 'general' | 'writing' | Exclude<RunRole, 'author'>
 
 /** What is needed together, and loaded together. */
-export type ToolGroup = 'novel' | 'planning' | 'chapter' | 'skills' | 'files' | 'guide' | 'helpers'
+export type ToolGroup =
+  | 'novel'
+  | 'planning'
+  | 'chapter'
+  | 'skills'
+  | 'files'
+  | 'guide'
+  | 'helpers'
+  | 'research'
+  | 'templates'
 
 /** `local_write`: whatever changes stored data. `external`: its effects can't be taken back or looked up here. */
 export type ToolEffectClass = 'read_only' | 'local_write' | 'external'
@@ -58,7 +67,7 @@ export const TOOLS = {
   list_projects: { agents: ['general'], ...read },
   get_writing_overview: { agents: ['general'], ...read },
   list_templates: { agents: READERS, ...read },
-  list_research: { agents: READERS, ...read },
+  list_research: { agents: READERS, ...read, lazyGroup: 'research' },
   list_rankings: { agents: READERS, ...read },
   search_novel_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
   read_chapter_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
@@ -221,23 +230,43 @@ export const TOOLS = {
     ...write,
     approval: 'never',
     readActions: ['inspect'],
+    lazyGroup: 'research',
     resultBytes: 96 * 1024,
     deliverable: true,
     opensArtifact: true,
   },
-  authorize_research_template: { agents: ['general'], ...write, approval: 'always' },
+  authorize_research_template: {
+    agents: ['general'],
+    ...write,
+    approval: 'always',
+    lazyGroup: 'templates',
+  },
   manage_template: {
     agents: ['general'],
     ...write,
     approval: 'never',
+    readActions: ['get', 'list'],
+    lazyGroup: 'templates',
     deliverable: true,
     opensArtifact: true,
   },
-  manage_template_components: { agents: ['general'], ...write, approval: 'never' },
+  manage_template_components: {
+    agents: ['general'],
+    ...write,
+    approval: 'never',
+    readActions: ['get'],
+    lazyGroup: 'templates',
+  },
   search_product_guide: { agents: AUTHORS, ...read, lazyGroup: 'guide' },
   read_product_guide: { agents: AUTHORS, ...read, lazyGroup: 'guide' },
-  read_research_source: { agents: READERS, ...read, resultBytes: LONG_RESULT },
-  read_research_report: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
+  read_research_source: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'research' },
+  read_research_report: {
+    agents: READERS,
+    ...read,
+    approval: 'ordinary',
+    resultBytes: LONG_RESULT,
+    lazyGroup: 'research',
+  },
   read_template: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
   read_file: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'files' },
   list_dir: { agents: READERS, ...read, lazyGroup: 'files' },

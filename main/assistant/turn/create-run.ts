@@ -72,6 +72,7 @@ export async function createAuthoredAssistantRun(
       throw new AppIpcError('VALIDATION_FAILED', 'IMAGE_MODEL_REQUIRED')
     const scope = { sessionId, scopeType, projectId }
     if (files.length > 0) loadToolGroups(connection, sessionId, ['files'])
+    if (needsResearch(turnContext)) loadToolGroups(connection, sessionId, ['research'])
     const referenceContext = [
       renderReferences(connection, scope, pointedAt(turnContext.references, composerSegments), language),
       buildSessionAttachmentsPromptContext(files, language),
@@ -101,6 +102,12 @@ export async function createAuthoredAssistantRun(
     broadcastToAllWindows('aiAssistantActivePlanChanged', { sessionId, batchId: null })
   return created
 }
+
+/** The model could load them itself, which would cost a request. */
+const needsResearch = ({ commandInvocation, references }: RunTurnContext): boolean =>
+  commandInvocation?.slug === 'deconstruct' ||
+  commandInvocation?.slug === 'extract-template' ||
+  references.some(({ type }) => type === 'research_source' || type === 'research_report')
 
 /** The one that it went on with last. */
 const modelOf = ({ modelProviderId, modelId }: AiAssistantSession): ModelChoice | null =>

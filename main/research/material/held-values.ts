@@ -1,4 +1,3 @@
-import { DocumentError } from '../../assistant/calls/index.ts'
 import { onRunEnd } from '../../assistant/index.ts'
 import type { RealValues } from '../../assistant/record/index.ts'
 import { registerAccountCache, systemEnv } from '../../runtime/index.ts'
@@ -56,21 +55,17 @@ export function dropHeldValues(sessionId: string): void {
   conversations.delete(sessionId)
 }
 
-const NO_ROOM = new DocumentError(
-  'RESEARCH_MEMORY_FULL',
-  'No more of the book fits into memory in this turn. Save what you have found, and tell the author that "go on" continues.',
-)
-
-/** Remembers a text that was read, so that nothing of it is stored. Refuses what memory has no room for. */
+/** Remembers a text that is read, so that nothing of it is stored. False when memory has no room for it: then nobody may read it. */
 export function rememberReadText(
   { sessionId, runId }: { sessionId: string; runId: string },
   text: string,
   titles?: readonly string[],
-): void {
+): boolean {
   const conversation = open(sessionId)
   // Normalised, with its index, it takes six times as much as a Latin text of this length.
-  if (!hasRoom(conversation, 'pages', runId, 12 * text.length)) throw NO_ROOM
+  if (!hasRoom(conversation, 'pages', runId, 12 * text.length)) return false
   count(conversation, 'pages', runId, conversation.texts.add(text, titles))
+  return true
 }
 
 interface Place {

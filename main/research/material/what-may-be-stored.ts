@@ -23,7 +23,7 @@ const PRIVATE_ARGUMENTS = new Set([
 /** They bring prose. */
 const PRIVATE_RESULTS = new Set(['read_research_source', 'web_fetch', 'read_tool_result'])
 
-const NO_ROOM = {
+export const NO_ROOM = {
   ok: false,
   code: 'RESEARCH_MEMORY_FULL',
   message:
@@ -58,7 +58,7 @@ const RULES: Record<string, (value: never, place: Place) => unknown> = {
     // A refusal says what to do, and the guard against going in circles knows it by its code.
     if (isRecord(value) && value.ok === false && !isCopied(place.sessionId, value)) return value
     if (PRIVATE_RESULTS.has(place.toolName ?? '')) {
-      if (place.toolName === 'web_fetch') rememberPages(place, value)
+      if (place.toolName === 'web_fetch' && !rememberPages(place, value)) return NO_ROOM
       return hold(place, { result: value }) ? materialReceipt(value) : NO_ROOM
     }
     if (!isCopied(place.sessionId, value)) return value
@@ -109,13 +109,12 @@ function withoutLongTexts(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withoutLongTexts(member)]))
 }
 
-function rememberPages(place: Place, result: unknown): void {
+function rememberPages(place: Place, result: unknown): boolean {
   const pages = isRecord(result) && Array.isArray(result.pages) ? result.pages.filter(isRecord) : []
-  for (const { text, title, url, requestedUrl } of pages) {
-    if (typeof text !== 'string') continue
+  return pages.every(({ text, title, url, requestedUrl }) => {
     const titles = [title, url, requestedUrl].filter((known) => typeof known === 'string')
-    rememberReadText(place, text, titles)
-  }
+    return typeof text !== 'string' || rememberReadText(place, text, titles)
+  })
 }
 
 /** For other subjects that store what a run has said: nothing when it may not be kept. */

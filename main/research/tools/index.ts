@@ -1,4 +1,7 @@
 import type { ToolFactories } from '../../tools/index.ts'
+import { authorizeResearchTemplate } from '../templates/authorize-template.ts'
+import { manageTemplateComponents } from '../templates/manage-components.ts'
+import { manageTemplate } from '../templates/manage-template.ts'
 import { listResearch, readResearchReport } from './library.ts'
 import { readResearchSource } from './read-source.ts'
 import { writeDeconstructionReport } from './write-report.ts'
@@ -8,4 +11,7 @@ export const researchTools: ToolFactories = {
   read_research_source: readResearchSource,
   read_research_report: readResearchReport,
   write_deconstruction_report: writeDeconstructionReport,
+  authorize_research_template: authorizeResearchTemplate,
+  manage_template: manageTemplate,
+  manage_template_components: manageTemplateComponents,
 }

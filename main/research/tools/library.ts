@@ -44,20 +44,22 @@ export const listResearch = ({ database }: ToolScope) =>
           (language === undefined || report.language === language),
       )
       const end = offset + limit
-      return {
-        items: found.slice(offset, end).map((report) => ({
-          title: report.title,
-          bookTitle: report.bookTitle,
-          author: report.bookAuthor,
-          language: report.language,
-          tags: report.tags.slice(0, 8).map((one) => one.slice(0, 40)),
-          read: readArgumentsOf(report),
-        })),
+      const items = found.slice(offset, end).map((report) => ({
+        title: report.title,
+        bookTitle: report.bookTitle,
+        author: report.bookAuthor,
+        language: report.language,
+        tags: report.tags.slice(0, 8).map((one) => one.slice(0, 40)),
+        read: readArgumentsOf(report),
+      }))
+      const page = {
         nextOffset: end < found.length ? end : null,
         hasMore: end < found.length,
         // Nobody answers for official reports yet.
         cloudStatus: wanted === 'local' ? 'not_requested' : 'unavailable',
       }
+      const withIds = items.map((item, at) => ({ reportId: found[offset + at]!.id, ...item }))
+      return { items: withIds, ...page, modelView: { items, ...page } }
     },
   })
 

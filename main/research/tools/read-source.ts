@@ -6,7 +6,7 @@ import { readRunTurnContext, type ToolInstance } from '../../assistant/record/in
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { getReferenceSource, readReferencePassage } from '../books/index.ts'
-import { rememberReadText } from '../material/index.ts'
+import { NO_ROOM, rememberReadText } from '../material/index.ts'
 import {
   beginResearchWorkspace,
   isMainResearchScope,
@@ -154,7 +154,10 @@ async function readChapter(
     const { start, end, text } = read
     const from = Math.max(0, start - OVERLAP)
     const around = readReferencePassage(connection, { ...place, start: from, length: end - from + OVERLAP })
-    rememberReadText({ sessionId, runId }, around?.text ?? text, [source.title, chapter.title])
+    const titles = [source.title, chapter.title]
+    if (!rememberReadText({ sessionId, runId }, around?.text ?? text, titles)) {
+      throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
+    }
     if (isMainResearchScope(scope) && text) {
       const begun = { source: { kind: 'local', revisionId: source.revisionId } as const }
       const { authority } = beginResearchWorkspace(connection, scope, begun)

@@ -4,6 +4,7 @@ export const SHIPPED_NAMES: Readonly<Record<string, readonly [string, string]>> 
   'create-novel-from-template': ['用模板写新作品', 'Novel from a template'],
   'create-skill': ['创建技能', 'Create a skill'],
   deconstruct: ['拆书', 'Deconstruct a book'],
+  'extract-template': ['提取创作模板', 'Extract a writing template'],
   'chapter-plan': ['章节计划', 'Chapter plan'],
   'chapter-sync': ['更新故事记录', 'Update the story record'],
   'implement-chapter-plan': ['写正文', 'Write a chapter'],

@@ -15,6 +15,8 @@ const PURPOSES: Record<ToolGroup, string> = {
   guide: 'how this program is used',
   helpers:
     'helpers that write planned chapters side by side, or look something up in the novel or on the web while you go on',
+  research: 'books that the author wants taken apart, and the reports on them',
+  templates: "templates for novels, made from a report or a design of the author's",
 }
 
 const MAX_NAMES = 8

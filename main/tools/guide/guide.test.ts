@@ -15,6 +15,8 @@ test.each([
   ['en', 'How do I sign out?', 'account'],
   ['en', 'search the web', 'web'],
   ['zh-CN', '上网查资料', 'web'],
+  ['en', 'take a book apart', 'deconstruct'],
+  ['zh-CN', '拆书', 'deconstruct'],
   ['en', 'What does my model provider read of my novel?', 'own-key'],
   ['zh-CN', '怎么导出小说', 'export'],
   ['ja-JP', '書き出す', 'export'],

@@ -48,6 +48,7 @@ export type CardName =
   | 'outline'
   | 'novel'
   | 'skills'
+  | 'researchRead'
   | 'webSearch'
   | 'webFetch'
   | 'helper'
@@ -58,8 +59,8 @@ export type CardName =
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
   list_projects: ['projects', LibraryBig, 'novels'],
   get_writing_overview: ['overview', LibraryBig, 'overview'],
-  list_templates: ['templates', LibraryBig],
-  list_research: ['research', Search],
+  list_templates: ['templates', LibraryBig, 'researchRead'],
+  list_research: ['research', Search, 'researchRead'],
   list_rankings: ['rankings', Trophy],
   search_novel_content: ['search', Search, 'documentSearch'],
   read_chapter_content: ['readChapter', BookOpen, 'documentRead'],
@@ -104,9 +105,9 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   manage_template_components: ['writeTemplates', Compass, 'research'],
   search_product_guide: ['guide', Search],
   read_product_guide: ['guide', BookOpen],
-  read_research_source: ['research', BookOpen],
-  read_research_report: ['research', FileText],
-  read_template: ['templates', FileText],
+  read_research_source: ['research', BookOpen, 'researchRead'],
+  read_research_report: ['research', FileText, 'researchRead'],
+  read_template: ['templates', FileText, 'researchRead'],
   read_file: ['read', FileText],
   list_dir: ['search', ListTree],
   search_file_content: ['search', Search],

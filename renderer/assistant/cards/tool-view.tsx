@@ -9,7 +9,7 @@ import { HelperToolRenderer } from './helpers.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
 import { PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
-import { ResearchToolRenderer } from './research/index.ts'
+import { ResearchRenderer, ResearchToolRenderer } from './research/index.ts'
 import { SkillsReadRenderer } from './skills/index.ts'
 import {
   CharacterKnowledgeRenderer,
@@ -49,6 +49,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   outline: OutlineReadRenderer,
   novel: NovelReadRenderer,
   skills: SkillsReadRenderer,
+  researchRead: ResearchRenderer,
   webSearch: WebSearchToolRenderer,
   webFetch: WebFetchToolRenderer,
   helper: HelperToolRenderer,

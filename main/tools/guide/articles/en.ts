@@ -276,6 +276,7 @@ export const en: Articles = [
           'In a conversation that belongs to no novel, type “/deconstruct” and drop the book into the message: an EPUB, Word or text file. Look through its chapters and press {import.dialog.commit}.',
           'Say what you care about, or just send the message. A long book takes several: “go on” continues where the assistant has stopped.',
           'Type “@” in any message to point at the report. The assistant then plans or writes with it.',
+          'To write a novel of your own by its methods, ask for a template made from the report.',
         ],
         tips: 'The text of the book is never saved. After a restart, drop the same file again, and the assistant goes on with its draft.',
       },

@@ -32,7 +32,8 @@ export function ResearchToolRenderer({ item }: { item: ToolItem }) {
   const { action, title, mechanism, component } = parsedRecord(item.argsText)
   const labels = LABELS[item.toolName]!
   const key = typeof action === 'string' && Object.hasOwn(labels, action) ? action : 'other'
-  const value = isRecord(component) && isRecord(component.value) ? component.value : {}
+  const whole = isRecord(component) ? component : {}
+  const value = isRecord(whole.value) ? whole.value : whole
   const named = [
     isRecord(mechanism) ? mechanism.title : undefined,
     value.title,

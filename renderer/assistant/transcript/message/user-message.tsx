@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import type { AssistantMessage } from '../../../../shared/assistant/index.ts'
-import { cn } from '../../../shell/index.ts'
+import { RECEIVED_NOTICE } from '../../../../shared/research/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'
 import { useOpenArtifact } from '../../dock/index.ts'
 import { artifactRefForTaskReference } from '../../links/index.ts'
@@ -22,6 +23,7 @@ interface UserMessageProps {
 
 /** What the author has said, as typed. */
 export const UserMessage = memo(function UserMessage({ sessionId, projectId, message }: UserMessageProps) {
+  const { t } = useTranslation()
   const [isEdited, setEdited] = useState(false)
   const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
   const text = messageText(message)
@@ -74,7 +76,11 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
             'wrap-anywhere whitespace-pre-wrap select-text',
           )}
         >
-          <MessageParts parts={parts} command={command?.slug} />
+          {text === RECEIVED_NOTICE ? (
+            t('ai.assistant.research.received')
+          ) : (
+            <MessageParts parts={parts} command={command?.slug} />
+          )}
         </p>
       )}
       {card}

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import type { TextItem } from '../../../../shared/assistant/turn/index.ts'
+import { WITHHELD_NOTICE } from '../../../../shared/research/index.ts'
 import { useTranslation, displayAssistantText, GrowingMarkdown } from '../../../shell/index.ts'
 import { useProgressiveStreamingText } from './reveal.ts'
 
@@ -10,7 +11,7 @@ export const AssistantText = memo(function AssistantText({ item: { id, text, pha
   const shown = displayAssistantText(
     useProgressiveStreamingText(text, !isFinal),
     t('ai.assistant.artifact.internalAddress'),
-  )
+  ).replaceAll(WITHHELD_NOTICE, t('ai.assistant.research.withheld'))
   return (
     // Each paragraph is laid out for itself: a long answer would otherwise cost more with every line that it gets.
     <div className="leading-[1.7] select-text *:contain-content">

@@ -75,6 +75,10 @@ export const cards = {
   'ai.assistant.document.edits': '바꾼 곳: {count}',
   'ai.assistant.document.results': '찾음: {count}',
   'ai.assistant.read.moreAvailable': '결과가 더 있습니다.',
+  'ai.assistant.research.chapter': '{number}화',
+  'ai.assistant.research.withheld': '원문을 그대로 옮겼을 수 있어 이 부분은 생략했습니다.',
+  'ai.assistant.research.received':
+    '연구를 위한 긴 글이 있던 자리입니다. 이 글은 어디에도 저장되지 않습니다.',
   'ai.assistant.skill.referenceMissing': '참고 자료 없음: ‘{reference}’',
   'ai.assistant.project.count': '작품: {count}',
   'ai.assistant.project.query': '‘{query}’ 검색',

@@ -75,6 +75,10 @@ export const cards = {
   'ai.assistant.document.edits': 'số chỗ đã sửa: {count}',
   'ai.assistant.document.results': 'tìm thấy: {count}',
   'ai.assistant.read.moreAvailable': 'Còn nhiều kết quả khác.',
+  'ai.assistant.research.chapter': 'Chương {number}',
+  'ai.assistant.research.withheld': 'Một đoạn được lược bỏ ở đây vì có thể lặp lại nguyên văn của sách.',
+  'ai.assistant.research.received':
+    'Ở đây từng có một văn bản dài dùng cho nghiên cứu. Văn bản này không được lưu ở đâu cả.',
   'ai.assistant.skill.referenceMissing': 'không có tài liệu “{reference}”',
   'ai.assistant.project.count': 'tác phẩm: {count}',
   'ai.assistant.project.query': 'Đã tìm “{query}”',

@@ -73,6 +73,10 @@ export const cards = {
   'ai.assistant.document.edits': '改了 {count} 处',
   'ai.assistant.document.results': '找到：{count}',
   'ai.assistant.read.moreAvailable': '还有更多结果。',
+  'ai.assistant.research.chapter': '第 {number} 章',
+  'ai.assistant.research.withheld':
+    '已省略无法确认不含原文的分析片段。请查看拆书报告，或重新附加材料继续分析。',
+  'ai.assistant.research.received': '研究补充内容已接收，仅在当前运行中使用。',
   'ai.assistant.skill.referenceMissing': '没有参考「{reference}」',
   'ai.assistant.project.count': '作品：{count}',
   'ai.assistant.project.query': '搜索「{query}」',
