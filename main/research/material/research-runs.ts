@@ -48,6 +48,20 @@ function readRun(connection: Connection, runId: string): KnownRun | undefined {
   return { sessionId, isResearch }
 }
 
+/** Whether the author wants a book taken apart now: what was read earlier makes a research run, too. */
+export const isDeconstructing = (
+  connection: Connection,
+  { sessionId, runId }: { sessionId: string; runId: string },
+): boolean =>
+  getActiveAgentCommand(connection, sessionId)?.name === DECONSTRUCT ||
+  statement(
+    connection,
+    `SELECT EXISTS (SELECT 1 FROM ai_assistant_message_parts WHERE run_id = ? AND tool_name = 'read_skill'
+       AND json_extract(payload_json, '$.args') LIKE '%"${DECONSTRUCT}"%')`,
+  )
+    .pluck()
+    .get(runId) === 1
+
 const hasReadBook = (connection: Connection, sessionId: string, runId: string): boolean =>
   statement(
     connection,

@@ -1,8 +1,8 @@
 import { enqueueToolObservation } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import type { ToolInstance } from '../../assistant/record/index.ts'
+import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { isResearchRun } from '../material/index.ts'
+import { isDeconstructing, isResearchRun } from '../material/index.ts'
 import {
   beginResearchWorkspace,
   isMainResearchScope,
@@ -29,9 +29,14 @@ export async function recordReadPage(
     if (!isResearchRun(connection, scope.runId!)) return null
     const workspace =
       openWorkspace(connection, scope) ??
-      beginResearchWorkspace(connection, scope, { source: { kind: 'web', url: page.url }, title: page.title })
+      (isBookOnWeb(connection, scope)
+        ? beginResearchWorkspace(connection, scope, {
+            source: { kind: 'web', url: page.url },
+            title: page.title,
+          })
+        : null)
+    if (!workspace || !isOnWeb(workspace)) return null
     const { authority } = workspace
-    if (!isOnWeb(workspace)) return null
     initializeAcquisition(connection, authority, page.url)
     const chapterId = placePage(connection, authority.taskId, page)
     if (!retainPageText(chapterId, authority.sessionId, page.text))
@@ -59,6 +64,12 @@ function openWorkspace(connection: Connection, scope: ToolScope): ResearchWorksp
     .pluck()
   return workspace && isFinished.get(workspace.authority.taskId) === 0 ? workspace : null
 }
+
+/** Beside a book from a file, and once a report is published, the web is for looking things up. */
+const isBookOnWeb = (connection: Connection, { sessionId, runId }: ToolScope): boolean =>
+  runId !== null &&
+  isDeconstructing(connection, { sessionId, runId }) &&
+  !readRunTurnContext(connection, runId)?.references.some(({ type }) => type === 'research_source')
 
 const isOnWeb = ({ config }: ResearchWorkspace): boolean =>
   (config.source as { kind?: string } | undefined)?.kind === 'web'
