@@ -35,7 +35,7 @@ const reference = (name: string) => ({ name, description: 'More.', bodyMarkdown:
 test('every shipped skill is there in both languages, styles wait for a novel, and a second start changes nothing', () => {
   seedBundledAgentSkills(db)
   const skills = listAgentSkills(db, 'en-US')
-  expect(skills).toHaveLength(17)
+  expect(skills).toHaveLength(18)
   for (const { id, displayName, category, enabled } of skills) {
     expect(displayName).toMatch(/^[A-Z]/)
     expect(enabled).toBe(category !== 'style')

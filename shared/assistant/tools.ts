@@ -66,7 +66,7 @@ const write = { effect: 'local_write', access: 'exclusive' } as const
 export const TOOLS = {
   list_projects: { agents: ['general'], ...read },
   get_writing_overview: { agents: ['general'], ...read },
-  list_templates: { agents: READERS, ...read },
+  list_templates: { agents: READERS, ...read, lazyGroup: 'templates' },
   list_research: { agents: READERS, ...read, lazyGroup: 'research' },
   list_rankings: { agents: READERS, ...read },
   search_novel_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
@@ -267,7 +267,13 @@ export const TOOLS = {
     resultBytes: LONG_RESULT,
     lazyGroup: 'research',
   },
-  read_template: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
+  read_template: {
+    agents: READERS,
+    ...read,
+    approval: 'ordinary',
+    resultBytes: LONG_RESULT,
+    lazyGroup: 'templates',
+  },
   read_file: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'files' },
   list_dir: { agents: READERS, ...read, lazyGroup: 'files' },
   search_file_content: { agents: READERS, ...read, lazyGroup: 'files' },

@@ -13,15 +13,21 @@ interface KnownRun {
 const runs = new Map<string, KnownRun>()
 registerAccountCache(() => runs.clear())
 
-/** Where a run belongs, and whether it may see the text of a book. Whatever such a run says is looked at before it is stored. */
-export function researchRun(connection: Connection, runId: string): KnownRun | undefined {
+/**
+ * Where a run belongs, and whether it reads a book. A later run of the same conversation still sees what was read, so its
+ * words are looked at as well (`seesBook`).
+ */
+export function researchRun(
+  connection: Connection,
+  runId: string,
+): (KnownRun & { seesBook: boolean }) | undefined {
   let run = runs.get(runId)
   if (!run) {
     run = readRun(connection, runId)
     if (!run) return undefined
     runs.set(runId, run)
   }
-  return run.isResearch || readTextsOf(run.sessionId) ? { ...run, isResearch: true } : run
+  return { ...run, seesBook: run.isResearch || readTextsOf(run.sessionId) !== undefined }
 }
 
 export const isResearchRun = (connection: Connection, runId: string): boolean =>
@@ -30,7 +36,7 @@ export const isResearchRun = (connection: Connection, runId: string): boolean =>
 /** From here on the run reads a book. */
 export function markResearchRun(connection: Connection, runId: string): void {
   const run = researchRun(connection, runId)
-  if (run) runs.set(runId, { ...run, isResearch: true })
+  if (run) runs.set(runId, { sessionId: run.sessionId, isResearch: true })
 }
 
 function readRun(connection: Connection, runId: string): KnownRun | undefined {

@@ -36,6 +36,8 @@ interface Place {
   id?: string
   toolName?: string
   isFinal: boolean
+  /** The run itself reads a book, not only an earlier one of its conversation. */
+  isResearch: boolean
 }
 
 /** By kind, what may be stored of a run that reads a book. */
@@ -66,13 +68,13 @@ const RULES: Record<string, (value: never, place: Place) => unknown> = {
     return { kind: 'research_output_withheld', message: WITHHELD_NOTICE }
   },
   message(text: string, place) {
-    if (text.length <= MAX_OWN_WORDS) return text
+    if (text.length <= MAX_OWN_WORDS || !mayBePasted(place, text)) return text
     hold(place, { text })
     return RECEIVED_NOTICE
   },
   reply(json: string, place) {
     const answers = JSON.parse(json) as unknown
-    const kept = withoutLongTexts(answers)
+    const kept = mayBePasted(place, answers) ? withoutLongTexts(answers) : answers
     if (JSON.stringify(kept) === JSON.stringify(answers)) return json
     hold(place, { result: answers })
     return JSON.stringify(kept)
@@ -83,11 +85,16 @@ export const whatMayBeStored: WhatMayBeStored = (connection, place, value) => {
   const { runId, kind, id, toolName, phase } = place
   if (kind === 'args' && beginsResearch(toolName, value as string)) markResearchRun(connection, runId)
   const run = researchRun(connection, runId)
-  if (!run?.isResearch) return value
+  if (!run?.seesBook) return value
+  const { sessionId, isResearch } = run
   const isFinal = phase !== 'provisional'
   const rule = RULES[kind] as (given: unknown, where: Place) => unknown
-  return rule(value, { runId, sessionId: run.sessionId, id, toolName, isFinal }) as typeof value | null
+  return rule(value, { runId, sessionId, id, toolName, isFinal, isResearch }) as typeof value | null
 }
+
+/** Once the book is done, an author's long words are their own again, unless they repeat it. */
+const mayBePasted = ({ isResearch, sessionId }: Place, words: unknown): boolean =>
+  isResearch || isCopied(sessionId, words)
 
 const beginsResearch = (toolName: string | undefined, args: string): boolean =>
   toolName === 'read_research_source' ||
@@ -120,5 +127,5 @@ function rememberPages(place: Place, result: unknown): boolean {
 /** For other subjects that store what a run has said: nothing when it may not be kept. */
 export const mayStore = (connection: Connection, runId: string, value: unknown): boolean => {
   const run = researchRun(connection, runId)
-  return !run?.isResearch || !isCopied(run.sessionId, value)
+  return !run?.seesBook || !isCopied(run.sessionId, value)
 }

@@ -16,7 +16,7 @@ const PURPOSES: Record<ToolGroup, string> = {
   helpers:
     'helpers that write planned chapters side by side, or look something up in the novel or on the web while you go on',
   research: 'books that the author wants taken apart, and the reports on them',
-  templates: "templates for novels, made from a report or a design of the author's",
+  templates: "the author's templates for novels, and new ones from a report or a design of their own",
 }
 
 const MAX_NAMES = 8

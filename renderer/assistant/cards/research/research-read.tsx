@@ -28,17 +28,17 @@ export function ResearchRenderer({ item }: { item: ToolItem }) {
       item={item}
       label={label.filter(Boolean).join(' · ')}
       trailing={
-isPart && (
-            <span className="shrink-0 tabular-nums">
-              {count(offset)}–{count(end)} / {count(totalChars)}
-            </span>
-          )
+        isPart && (
+          <span className="shrink-0 tabular-nums">
+            {count(offset)}–{count(end)} / {count(totalChars)}
+          </span>
+        )
       }
     >
       {found.length > 0 && (
         <ul className="mt-2 flex flex-col gap-2 ps-5">
-          {found.map((report) => (
-            <li key={JSON.stringify(report.read)}>
+          {found.map((report, index) => (
+            <li key={index}>
               <ArtifactLink artifact={artifactOf(report)}>{textOf(report.title)}</ArtifactLink>
               <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
                 {[textOf(report.bookTitle), textOf(report.author)].filter(Boolean).join(' · ')}

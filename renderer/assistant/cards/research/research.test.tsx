@@ -14,7 +14,12 @@ test.each([
     { number: 3, offset: 0, end: 6000, totalChars: 18_000 },
     /Emma · .*3.*0–6,000 \/ 18,000/,
   ],
-  ['list_research', {}, { items: [{ reportId: 'r', title: 'Why Emma holds', bookTitle: 'Emma' }] }, /Why Emma holds/],
+  [
+    'list_research',
+    {},
+    { items: [{ reportId: 'r', title: 'Why Emma holds', bookTitle: 'Emma' }] },
+    /Why Emma holds/,
+  ],
 ])('%s shows what was read, never the words', (toolName, args, result, expected) => {
   const item = {
     id: 'call',
