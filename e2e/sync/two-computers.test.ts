@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Backend, startBackend } from '../../backend/server.ts'
 import { Computer, type Program } from '../program.ts'
@@ -49,6 +50,32 @@ test('whoever turns sync on finds their novels on the empty shelf of another com
   const shelf = inTrain.page.getByRole('main').getByRole('listitem')
   await shelf.filter({ hasText: NOVEL }).waitFor()
   await inTrain.page.getByText('Cloud sync is on.').waitFor()
+})
+
+test('a cover that is chosen on one is on the shelf of the other', async () => {
+  const cover = join(folder, 'cover.png')
+  await sharp({ create: { width: 300, height: 400, channels: 3, background: 'navy' } })
+    .png()
+    .toFile(cover)
+  const chosen = atDesk.page.waitForEvent('filechooser').then((chooser) => chooser.setFiles(cover))
+  await atDesk.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const staged = await api.stageUploadedImage({ purpose: 'project-cover' })
+    await api.commitProjectCover({ projectId: novel!.id, stagedToken: staged!.token })
+  })
+  await chosen
+  const picture = inTrain.page.getByRole('main').locator('img:visible').first()
+  const width = () =>
+    picture.evaluate((image: HTMLImageElement) => image.naturalWidth, undefined, { timeout: 1000 })
+  await expect
+    .poll(
+      async () => {
+        for (const program of [atDesk, inTrain]) await program.ask((api) => api.retrySyncNow())
+        return width().catch(() => 0)
+      },
+      { timeout: 60_000, interval: 1000 },
+    )
+    .toBeGreaterThan(0)
 })
 
 test('in a chapter that is open on both, each sees what the other writes', async () => {
