@@ -60,6 +60,7 @@ export {
   finishMediaUpload,
   forgetMediaUpload,
   listPendingMediaUploads,
+  listUploadsWithoutRoom,
   retryFailedMediaUploads,
   type WaitingUpload,
   wouldExceed,

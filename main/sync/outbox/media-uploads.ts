@@ -37,6 +37,17 @@ export function listPendingMediaUploads(connection: Connection, limit: number): 
     .all(limit) as WaitingUpload[]
 }
 
+/** The sizes of the pictures that were given up because the cloud is full, the smallest first. */
+export function listUploadsWithoutRoom(connection: Connection): number[] {
+  return connection
+    .prepare(
+      `SELECT size_bytes FROM media_upload_queue WHERE status = 'failed' AND failure_code = 'storage-limit'
+       ORDER BY size_bytes`,
+    )
+    .pluck()
+    .all() as number[]
+}
+
 /** The picture is in the cloud, so the other computers may hear of it. */
 export function finishMediaUpload(connection: Connection, storageKey: string, env: Env = systemEnv): void {
   connection

@@ -11,6 +11,8 @@ import {
   hasUnfinishedMediaDeletion,
   listPendingMediaUploads,
   listQueuedMediaDeletions,
+  listUploadsWithoutRoom,
+  retryFailedMediaUploads,
   type WaitingUpload,
 } from '../outbox/index.ts'
 import { METADATA_CURSOR_SCOPE, owesPull } from '../rows/pull.ts'
@@ -42,6 +44,7 @@ export async function runPictureCycle(
   const sync: PictureSync = { ...parts, session, env }
   const exchange = async () => {
     await checkPictures(sync)
+    await tryWhereThereIsRoom(sync)
     const failure = await uploadPictures(sync)
     await deletePictures(sync)
     if (failure) throw failure
@@ -52,6 +55,18 @@ export async function runPictureCycle(
 
 const countWaiting = (connection: Connection) =>
   connection.prepare("SELECT count(*) FROM media_upload_queue WHERE status <> 'done'").pluck().get() as number
+
+/** What was given up for want of room goes on by itself once there is some. */
+async function tryWhereThereIsRoom({ db, session, env }: PictureSync): Promise<void> {
+  const [smallest] = db.read((connection) => listUploadsWithoutRoom(connection))
+  if (smallest === undefined) return
+  const { storageUsedBytes, storageLimitBytes } = await session.rows.usage()
+  if (storageUsedBytes + smallest > storageLimitBytes) return
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    retryFailedMediaUploads(connection, env)
+  })
+}
 
 /** One that cannot go does not keep the others back, and answers why. A line that is broken counts against none. */
 async function uploadPictures(sync: PictureSync): Promise<unknown> {

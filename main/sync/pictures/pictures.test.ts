@@ -121,6 +121,9 @@ test('where there is no room the picture waits for its author, and everything el
   await desk.syncRows()
   await train.syncRows()
   expect(novelIn(train)).toMatchObject({ cover: objectUrl(key) })
+  // There is room again.
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
 })
 
 test('nobody gets the pictures of another account, nor any without a proof', async () => {
