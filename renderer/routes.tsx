@@ -10,6 +10,7 @@ import { AccountApp } from './app.tsx'
 import { AssistantPage } from './assistant/index.ts'
 import { AppErrorFallback, loadAssistantTexts } from './shell/index.ts'
 import { HomeDashboardRoute } from './workspaces/home/home-route.tsx'
+import { parseReferencesSearch } from './workspaces/references/search.ts'
 import { normalizeSettingsTab, type SettingsTabId } from './workspaces/settings/tabs.ts'
 
 const root = createRootRoute({ component: AccountApp })
@@ -49,6 +50,16 @@ const assets = createRoute({
   component: lazyRouteComponent(() => import('./workspaces/assets/index.ts'), 'GlobalAssetLibrary'),
 })
 
+const references = createRoute({
+  getParentRoute: () => root,
+  path: '/references',
+  component: lazyRouteComponent(async () => {
+    const [page] = await Promise.all([import('./workspaces/references/index.ts'), loadAssistantTexts()])
+    return page
+  }, 'CreativeReferencesWorkspace'),
+  validateSearch: parseReferencesSearch,
+})
+
 const skills = createRoute({
   getParentRoute: () => root,
   path: '/skills',
@@ -74,7 +85,17 @@ const assistant = createRoute({
 
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings, notifications, trash, assets, skills, novel, assistant]),
+  routeTree: root.addChildren([
+    home,
+    settings,
+    notifications,
+    trash,
+    assets,
+    references,
+    skills,
+    novel,
+    assistant,
+  ]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
   // An address of an older or newer program.

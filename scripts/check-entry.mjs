@@ -22,6 +22,7 @@ const PAGE_FILES = [
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
   'renderer/workspaces/home/**',
+  'renderer/workspaces/references/search.ts',
   'renderer/workspaces/settings/tabs.ts',
   'shared/**',
 ].map((pattern) => new RegExp(`^${pattern.replaceAll('.', '\\.').replaceAll(/\*\*?\/?/g, wildcard)}$`))

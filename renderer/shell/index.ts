@@ -179,6 +179,7 @@ export {
   type ProductItem,
   templateFaultText,
   TemplateNovelDialog,
+  templateProductKinds,
   TemplateProducts,
   templateReferenceLabel,
   TemplateText,

@@ -1,4 +1,4 @@
-import { House, type LucideIcon, Shapes, Sparkles, Trash2, WandSparkles } from 'lucide-react'
+import { House, Library, type LucideIcon, Shapes, Sparkles, Trash2, WandSparkles } from 'lucide-react'
 import type { MessageKey } from '../../i18n/translate.ts'
 
 interface Destination {
@@ -11,6 +11,7 @@ interface Destination {
 export const DESTINATIONS: readonly Destination[] = [
   { to: '/', labelKey: 'nav.home', icon: House },
   { to: '/ai-assistant', labelKey: 'nav.aiAssistant', icon: Sparkles },
+  { to: '/references', labelKey: 'nav.references', icon: Library },
   { to: '/assets', labelKey: 'assets.globalLibrary.title', icon: Shapes },
   { to: '/skills', labelKey: 'nav.skills', icon: WandSparkles },
   { to: '/trash', labelKey: 'nav.trash', icon: Trash2 },

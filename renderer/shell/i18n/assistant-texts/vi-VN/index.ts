@@ -14,6 +14,7 @@ import { runErrors } from './run-errors.ts'
 import { sessions } from './sessions.ts'
 import { skills } from './skills.ts'
 import { story } from './story.ts'
+import { templatePages } from './template-pages.ts'
 import { templates } from './templates.ts'
 import { tools } from './tools.ts'
 import { transcript } from './transcript.ts'
@@ -43,5 +44,6 @@ export default {
   ...conversationLength,
   ...skills,
   ...templates,
+  ...templatePages,
   ...deconstruction,
 }

@@ -9,6 +9,7 @@ export const nav = {
   'nav.attention.network': 'waiting for the network',
   'nav.attention.running': 'at work',
   'nav.attention.completed': 'done',
+  'nav.references': 'References',
   'nav.trash': 'Trash',
   'nav.skills': 'Skills',
   'nav.settings': 'Settings',

@@ -9,6 +9,7 @@ export const nav = {
   'nav.attention.network': 'ネットワークを待っています',
   'nav.attention.running': '作業中',
   'nav.attention.completed': '完了',
+  'nav.references': '創作の参考',
   'nav.trash': 'ゴミ箱',
   'nav.skills': 'スキル',
   'nav.settings': '設定',

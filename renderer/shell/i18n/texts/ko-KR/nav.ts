@@ -9,6 +9,7 @@ export const nav = {
   'nav.attention.network': '네트워크를 기다리는 중',
   'nav.attention.running': '작업 중',
   'nav.attention.completed': '완료',
+  'nav.references': '창작 참고',
   'nav.trash': '휴지통',
   'nav.skills': '스킬',
   'nav.settings': '설정',

@@ -9,6 +9,7 @@ export const nav = {
   'nav.attention.network': 'กำลังรอเครือข่าย',
   'nav.attention.running': 'กำลังทำงาน',
   'nav.attention.completed': 'เสร็จแล้ว',
+  'nav.references': 'แหล่งอ้างอิงการเขียน',
   'nav.trash': 'ถังขยะ',
   'nav.skills': 'ทักษะ',
   'nav.settings': 'การตั้งค่า',

@@ -9,6 +9,7 @@ export const nav = {
   'nav.attention.network': 'đang chờ mạng',
   'nav.attention.running': 'đang làm việc',
   'nav.attention.completed': 'đã xong',
+  'nav.references': 'Tham khảo sáng tác',
   'nav.trash': 'Thùng rác',
   'nav.skills': 'Kỹ năng',
   'nav.settings': 'Cài đặt',

@@ -7,6 +7,7 @@ export const nav = {
   'nav.attention.network': '等待网络',
   'nav.attention.running': '正在工作',
   'nav.attention.completed': '已完成',
+  'nav.references': '创作参考',
   'nav.trash': '回收站',
   'nav.skills': '技能',
   'nav.settings': '设置',

@@ -1,0 +1,45 @@
+import { useNavigate, useSearch } from '@tanstack/react-router'
+import { Heading } from '../../kit/index.ts'
+import { Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
+import { TemplatePage } from './templates/template-page.tsx'
+import { VIEWS } from './views.ts'
+
+/** The page at "/references": what authors learn from before they write, and what they have made of it. */
+export function CreativeReferencesWorkspace() {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const { view, template } = useSearch({ from: '/references' })
+  if (template) return <TemplatePage key={template} id={template} />
+
+  const open = VIEWS.find(({ id }) => id === view) ?? VIEWS[0]
+  return (
+    <section
+      aria-labelledby="references-title"
+      className="mx-auto flex w-full max-w-[1232px] flex-col px-8 pt-10 pb-8"
+    >
+      <header className="flex items-center gap-2">
+        <Heading level={1} id="references-title" className="grow">
+          {t('nav.references')}
+        </Heading>
+        <open.Create />
+      </header>
+      <Tabs
+        value={open.id}
+        onChange={(id) =>
+          void navigate({ to: '/references', search: { view: VIEWS.find((known) => known.id === id)?.id } })
+        }
+      >
+        <TabsList
+          aria-label={t('nav.references')}
+          items={VIEWS.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
+          className="-ms-3 mt-3"
+        />
+        {VIEWS.map(({ id, List }) => (
+          <TabsPanel key={id} value={id} className="mt-4">
+            <List />
+          </TabsPanel>
+        ))}
+      </Tabs>
+    </section>
+  )
+}

@@ -1,0 +1,47 @@
+// The address of "/references" says all that the page shows, so that reloading and going back bring it again. What is not
+// valid there is left out, and never an error.
+
+const VIEWS = ['library', 'templates'] as const
+export type ReferencesViewId = (typeof VIEWS)[number]
+
+export interface ReferencesSearch {
+  view?: ReferencesViewId
+  /** What is looked for in the list. */
+  researchQuery?: string
+  /** Of the reports; from 1. */
+  libraryPage?: number
+  /** The report that is open. */
+  report?: string
+  /** The template that is open; a new one has no id yet. */
+  template?: string
+  /** The part of it that is open. */
+  templateSection?: string
+  /** Where each page of the templates begins, from the second on. */
+  templatePages?: string[]
+}
+
+export const NEW_TEMPLATE = 'new'
+
+export function parseReferencesSearch(search: Record<string, unknown>): ReferencesSearch {
+  const { view, researchQuery, libraryPage, report, template, templateSection, templatePages } = search
+  return withoutGaps({
+    view: VIEWS.find((known) => known === view),
+    researchQuery: typeof researchQuery === 'string' ? researchQuery.slice(0, 300) : undefined,
+    libraryPage: Number.isInteger(libraryPage) && Number(libraryPage) > 0 ? Number(libraryPage) : undefined,
+    report: idOf(report),
+    template: template === NEW_TEMPLATE ? template : idOf(template),
+    templateSection: shortText(templateSection, 80),
+    templatePages: Array.isArray(templatePages)
+      ? templatePages.flatMap((cursor) => shortText(cursor, 999) ?? []).slice(0, 100)
+      : undefined,
+  })
+}
+
+const shortText = (value: unknown, limit: number): string | undefined =>
+  typeof value === 'string' && value !== '' && value.length <= limit ? value : undefined
+
+const idOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^[\da-f-]{36}$/i.test(value) ? value : undefined
+
+const withoutGaps = <Fields extends object>(fields: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>

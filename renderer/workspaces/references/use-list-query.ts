@@ -1,0 +1,23 @@
+import { useNavigate, useSearch } from '@tanstack/react-router'
+import { useEffect, useState } from 'react'
+import { useSettled } from '../../shell/index.ts'
+
+/** What the author looks for in a list. The address has it once they pause, and then the list follows. */
+export function useListQuery() {
+  const navigate = useNavigate()
+  const { researchQuery: query = '' } = useSearch({ from: '/references' })
+  const [text, setText] = useState(query)
+  const settled = useSettled(text.trim(), 250)
+  useEffect(() => {
+    void navigate({
+      to: '/references',
+      // Another query has other pages.
+      search: ({ view, researchQuery = '', ...rest }) =>
+        researchQuery === settled
+          ? { view, ...(researchQuery && { researchQuery }), ...rest }
+          : { view, ...(settled && { researchQuery: settled }) },
+      replace: true,
+    })
+  }, [settled, navigate])
+  return { text, setText, query }
+}

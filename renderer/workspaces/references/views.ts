@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react'
+import type { MessageKey } from '../../shell/index.ts'
+import type { ReferencesViewId } from './search.ts'
+import { NewTemplateButton } from './templates/new-template-button.tsx'
+import { TemplateLibrary } from './templates/template-library.tsx'
+
+interface ReferencesView {
+  id: ReferencesViewId
+  labelKey: MessageKey
+  List: ComponentType
+  /** How the author comes to another one: stands beside the title of the page. */
+  Create: ComponentType
+}
+
+/** The lists of the page, each behind its tab. The first one is open where the address names none. */
+export const VIEWS: readonly [ReferencesView, ...ReferencesView[]] = [
+  { id: 'templates', labelKey: 'templates.kind', List: TemplateLibrary, Create: NewTemplateButton },
+]
