@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRecord } from '../json.ts'
 
 const label = z.string().min(1).max(300)
 const filled = z.string().min(1)
@@ -42,6 +43,13 @@ export const aiAgentTaskReferenceSchema = z.discriminatedUnion('type', [
 ])
 
 export type AiAgentTaskReference = z.infer<typeof aiAgentTaskReferenceSchema>
+
+/** Earlier versions called a template a blueprint. */
+export function readEarlierReference(ref: unknown): unknown {
+  if (!isRecord(ref) || ref.type !== 'blueprint' || 'templateId' in ref) return ref
+  const { blueprintId: templateId, ...others } = ref
+  return { ...others, type: 'template', templateId }
+}
 
 /** How the author's message looked while it was written; the model never gets these. */
 export type ComposerSegment = { kind: 'text'; text: string } | { kind: 'tag'; ref: AiAgentTaskReference }

@@ -4,12 +4,10 @@ import {
   aiAgentTaskReferenceSchema,
   type ToolName,
 } from '../../../shared/assistant/index.ts'
-import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { answer, broadcastToAllWindows, noInput } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { assistantPorts } from '../ports.ts'
 import {
-  countLeftBehind,
   createAiAssistantSession,
   findLatestRunId,
   findLiveRun,
@@ -34,6 +32,7 @@ import { continueInterruptedRun } from '../turn/recovery.ts'
 import { answerDecisions } from './decisions.ts'
 import { announceRunStates } from './push.ts'
 import { assertRunBelongsToSession, id, run } from './run-identity.ts'
+import { giveTurns, readTurn } from './shown-turns.ts'
 
 const text = z.string()
 
@@ -188,12 +187,14 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
         const runIds = new Set(messages.flatMap(({ runId }) => runId ?? []))
         if (latestRunId && before === undefined) runIds.add(latestRunId)
         if (active) runIds.delete(active.id)
-        const turns = [...runIds].map((runId) => {
-          const turn = projectAssistantJournal(runId, listRunEvents(db, runId))
-          const wasCutShort = turn.end !== null && turn.end.status !== 'completed'
-          return wasCutShort ? { ...turn, leftBehind: countLeftBehind(db, runId) } : turn
-        })
-        return { messages, hasOlder, turns, activeRun: active ? { runId: active.id } : null, latestRunId }
+        const runless = giveTurns(messages)
+        return {
+          messages: runless.messages,
+          hasOlder,
+          turns: [...[...runIds].map((runId) => readTurn(db, runId, messages)), ...runless.turns],
+          activeRun: active ? { runId: active.id } : null,
+          latestRunId,
+        }
       }),
   )
 }

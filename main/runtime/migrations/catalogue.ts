@@ -195,8 +195,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   chapters.RESTORED_EVENTS_MIGRATION,
   sync.CONFIRMED_WORDS_MIGRATION,
   review.REVIEWED_TEXTS_MIGRATION,
+  assistant.EARLIER_WORDS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 202
+export const SCHEMA_VERSION = 203

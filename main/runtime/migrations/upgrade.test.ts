@@ -379,3 +379,60 @@ it.each([
   expect(stopped.pragma('user_version', { simple: true })).toBe(SCHEMA_VERSION)
   expect(contentOf(stopped)).toEqual(contentOf(direct))
 })
+
+it('puts what was said before messages had parts in front of what was said since', () => {
+  const said = (id: string, sequence: number, role: string, content_text: string) => ({
+    id,
+    sequence,
+    role,
+    content_text,
+    session_id: 's',
+    run_id: sequence > 2 ? 'new' : 'old',
+    status: 'completed',
+  })
+  const run = (id: string, turn_sequence: number) => ({
+    id,
+    turn_sequence,
+    session_id: 's',
+    status: 'completed',
+    provider_id: 'p',
+    model_id: 'm',
+  })
+  const part = { session_id: 's', run_id: 'new', kind: 'text', payload_json: '{"text":"And then?"}' }
+  const connection = filledDatabase(176, {
+    ai_assistant_sessions: [{ id: 's', scope_type: 'global', title: 'S' }],
+    ai_assistant_runs: [run('old', 1), run('new', 2)],
+    ai_assistant_messages: [
+      said('u1', 1, 'user', 'Who is Mei?'),
+      said('a1', 2, 'assistant', 'The ferrywoman.'),
+      said('u2', 3, 'user', 'And then?'),
+      said('a2', 4, 'assistant', ''),
+    ],
+    ai_assistant_message_parts: [
+      { ...part, id: 'p1', message_id: 'u2', ordinal: 1 },
+      { ...part, id: 'p2', message_id: 'a2', ordinal: 2 },
+    ],
+    ai_assistant_compaction_checkpoints: [
+      {
+        id: 'c',
+        session_id: 's',
+        covers_through_ordinal: 1,
+        summary: 'S',
+        source_hash: 'h',
+        compiler_version: 1,
+        summary_prompt_version: 1,
+      },
+    ],
+  })
+  runMigrations(connection)
+  const texts =
+    "SELECT message_id, ordinal, payload_json ->> '$.text', payload_json ->> '$.provenance.origin'"
+  expect(rowsOf(connection, `${texts} FROM ai_assistant_message_parts ORDER BY ordinal`)).toEqual([
+    ['u1', 1, 'Who is Mei?', 'author'],
+    ['a1', 2, 'The ferrywoman.', null],
+    ['u2', 3, 'And then?', null],
+    ['a2', 4, 'And then?', null],
+  ])
+  expect(oneOf(connection, 'SELECT count(*) FROM ai_assistant_compaction_checkpoints')).toBe(0)
+  expect(oneOf(connection, "SELECT user_message_id FROM ai_assistant_runs WHERE id = 'old'")).toBe('u1')
+})

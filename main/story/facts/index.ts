@@ -20,6 +20,7 @@ export {
 } from './fold.ts'
 export {
   awarenessChangeId,
+  claimId,
   plotlineEffectId,
   relationChangeId,
   stanceChangeId,

@@ -1,5 +1,6 @@
 import {
   deriveAwarenessChangeId,
+  deriveClaimId,
   derivePlotlineEffectId,
   deriveRelationChangeId,
   deriveStanceChangeId,
@@ -41,6 +42,20 @@ export const stanceChangeId = (
     { project_id: projectId, source_chapter_id, character_asset_id, claim_id },
     deriveStanceChangeId(projectId, source_chapter_id, character_asset_id, claim_id),
   )
+
+/** Of the claim that says this. */
+export function claimId(connection: Connection, projectId: string, normalizedText: string): string {
+  const newId = deriveClaimId(projectId, normalizedText)
+  const isThere = statement(connection, 'SELECT 1 FROM story_claims WHERE id = ? AND deleted_at IS NULL')
+  if (isThere.get(newId)) return newId
+  const found = statement(
+    connection,
+    `SELECT id FROM story_claims WHERE project_id = ? AND normalized_text = ? AND deleted_at IS NULL LIMIT 1`,
+  )
+    .pluck()
+    .get(projectId, normalizedText) as string | undefined
+  return found ?? newId
+}
 
 export const awarenessChangeId = (
   connection: Connection,

@@ -3,13 +3,12 @@ import { refusal } from '../../ipc/index.ts'
 import {
   beforePlace,
   type ChapterPlace,
-  deriveClaimId,
   isBefore,
   latestFirst,
   normalizeClaimText,
 } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { requireLiveProject } from '../facts/index.ts'
+import { claimId, requireLiveProject } from '../facts/index.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
 
 /**
@@ -44,7 +43,7 @@ export function upsertClaim(
 ): { claim: Claim; reused: boolean } {
   const projectId = requireLiveProject(connection, givenProjectId)
   const { text, normalizedText } = checkClaimText(givenText)
-  const id = deriveClaimId(projectId, normalizedText)
+  const id = claimId(connection, projectId, normalizedText)
   const known = getClaim(connection, projectId, id)
   if (known) return { claim: known, reused: true }
   saveRow(

@@ -128,3 +128,15 @@ test('stored parts are read whole or not at all', () => {
   ])
     expect(readSegments(damaged)).toBeUndefined()
 })
+
+test('what an earlier version showed as a chip is still there', () => {
+  const blueprint = { type: 'blueprint', blueprintId: 'b', label: 'Heist' }
+  const parts = readSegments([
+    { kind: 'command', command: 'plan', label: 'Plan' },
+    { kind: 'text', text: ' from ' },
+    { kind: 'tag', ref: blueprint },
+    { kind: 'action', label: ' Go on' },
+  ])
+  expect(told(parts!)).toBe('/plan from [Heist] Go on')
+  expect(extractComposerReferences(parts!)).toEqual([{ type: 'template', templateId: 'b', label: 'Heist' }])
+})

@@ -1,5 +1,4 @@
-import { parsedList } from '../../json.ts'
-import type { AskAnswer, AskQuestion } from '../ask.ts'
+import { type AskQuestion, normalizeAskAnswers } from '../ask.ts'
 import type { AssistantRunEvent, RunUsage, TerminalRunStatus } from '../records.ts'
 import { isRunErrorCode, type RunErrorCode } from '../run-errors.ts'
 import type { AssistantInteraction, AssistantTurnItem, TextItem, ToolItem } from './items.ts'
@@ -127,7 +126,7 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
           interaction: {
             ...interaction,
             status: 'answered',
-            answers: parsedList(textOf(payload.answer)) as AskAnswer[],
+            answers: normalizeAskAnswers(payload.answer, interaction.questions),
           },
         }),
       }))

@@ -1,7 +1,13 @@
 import { z } from 'zod'
-import { aiAgentTaskReferenceSchema } from '../../../../shared/assistant/references.ts'
+import { aiAgentTaskReferenceSchema, readEarlierReference } from '../../../../shared/assistant/references.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { Connection } from '../../../runtime/index.ts'
+
+/** A template of an earlier version that can't be one any more is no reason to refuse the run. */
+function todaysReference(given: unknown): unknown {
+  const ref = readEarlierReference(given)
+  return ref === given ? [ref] : (aiAgentTaskReferenceSchema.safeParse(ref).data ?? [])
+}
 
 /** What a turn was asked with. It is kept with the run: whoever goes on with it later finds the same. */
 const runTurnContextSchema = z.object({
@@ -9,7 +15,10 @@ const runTurnContextSchema = z.object({
   model: z.object({ providerId: z.string(), modelId: z.string() }).nullable(),
   language: z.string(),
   enabledSkillNames: z.array(z.string()),
-  references: z.array(aiAgentTaskReferenceSchema),
+  references: z.preprocess(
+    (given) => (Array.isArray(given) ? given.flatMap(todaysReference) : given),
+    z.array(aiAgentTaskReferenceSchema),
+  ),
   commandInvocation: z
     .object({ slug: z.string(), skillId: z.string(), displayName: z.string(), description: z.string() })
     .nullish(),

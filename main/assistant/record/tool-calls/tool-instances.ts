@@ -303,7 +303,7 @@ export function classifyExecutionOutcome(
 }
 
 /** Beside the arguments, where nothing that a model sends can reach it. */
-const SERVER = '__quillvaneServer'
+export const SERVER = '__quillvaneServer'
 
 const RESULT = "payload_json = json_set(payload_json, '$.result', json(@result)), result_preview = @preview"
 const resultColumns = (result: unknown) => ({

@@ -1,8 +1,8 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
-import { parsedRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
 import type { RealValues } from '../ports.ts'
-import type { ExecutionOutcome, ToolLifecycle } from '../tool-calls/tool-instances.ts'
+import { type ExecutionOutcome, SERVER, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
 import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
 
@@ -106,9 +106,17 @@ function neutralCall(
   }
 }
 
-/** Earlier versions have stored whatever the model sent, and no server takes back anything but an object. */
-const objectText = (args: unknown): string =>
-  typeof args === 'string' && args.startsWith('{') ? args : persistableToolArgsJson(args)
+/**
+ * Earlier versions have stored whatever the model sent, and beside it what the program itself had found out. No server takes
+ * back anything but an object, and no model sees the rest.
+ */
+function objectText(args: unknown): string {
+  const given = typeof args === 'string' ? parsedJson(args) : undefined
+  if (!isRecord(given)) return persistableToolArgsJson(args)
+  if (!Object.hasOwn(given, SERVER)) return args as string
+  const { [SERVER]: _, ...sent } = given
+  return JSON.stringify(sent)
+}
 
 function capturedWireCallId(providerPayloadJson: string | null): string | null {
   const { type, call_id: callId } = parsedRecord(providerPayloadJson)

@@ -47,9 +47,15 @@ export function readLatestCompactionCheckpoint(
   return {
     ...checkpoint,
     retainedPartIds: JSON.parse(retained) as string[],
-    executionFacts: JSON.parse(facts) as ExecutionFact[],
+    executionFacts: (JSON.parse(facts) as StoredFact[]).flatMap(readFact),
   }
 }
+
+type StoredFact = Omit<ExecutionFact, 'refs' | 'state'> & { refs?: string[]; state: string }
+
+/** Earlier versions also named what had not happened, and what they wrote by ids, which no tool takes. */
+const readFact = ({ instanceId, toolName, state, refs = [] }: StoredFact): ExecutionFact[] =>
+  state === 'committed' || state === 'unknown' ? [{ instanceId, toolName, state, refs }] : []
 
 /** Null when the summary says what must not be stored. */
 export function insertCompactionCheckpoint(

@@ -467,3 +467,51 @@ export const RUN_ROLE_MIGRATION: Migration = {
       WHERE session_id IN (SELECT id FROM ai_assistant_sessions WHERE parent_session_id IS NOT NULL);
   `,
 }
+
+export const EARLIER_WORDS_MIGRATION: Migration = {
+  version: 203,
+  name: 'assistant_earlier_words',
+  // Before messages had parts, what was said stood in the message alone. It comes before all that has parts, and a summary
+  // that was made without it knows nothing of it.
+  sql: `
+    CREATE TEMP TABLE earlier_words AS
+    SELECT m.id, m.session_id, row_number() OVER (
+      PARTITION BY m.session_id ORDER BY m.sequence, m.created_at, m.rowid) AS ordinal
+    FROM ai_assistant_messages m
+    WHERE m.role IN ('user', 'assistant') AND m.content_text <> ''
+      AND NOT EXISTS (SELECT 1 FROM ai_assistant_message_parts p WHERE p.message_id = m.id);
+    CREATE TEMP TABLE earlier_conversations AS
+    SELECT session_id, count(*) AS words FROM earlier_words GROUP BY session_id;
+
+    DELETE FROM ai_assistant_compaction_checkpoints
+    WHERE session_id IN (SELECT session_id FROM earlier_conversations);
+    -- In two steps, since no two parts may share a place meanwhile.
+    UPDATE ai_assistant_message_parts SET ordinal = -ordinal - earlier.words
+    FROM earlier_conversations earlier WHERE earlier.session_id = ai_assistant_message_parts.session_id;
+    UPDATE ai_assistant_message_parts SET ordinal = -ordinal
+    WHERE session_id IN (SELECT session_id FROM earlier_conversations);
+
+    INSERT INTO ai_assistant_message_parts
+      (id, session_id, message_id, run_id, turn_sequence, part_sequence, ordinal, kind, payload_json, created_at, updated_at)
+    SELECT m.id, m.session_id, m.id, m.run_id, coalesce(r.turn_sequence, 0), 1, words.ordinal, 'text',
+      CASE WHEN m.role = 'user' THEN json_object('text', m.content_text, 'provenance', json_object(
+        'version', 1, 'origin', iif(s.parent_session_id IS NULL, 'author', 'agent_delegation')))
+      WHEN m.status IN ('error', 'cancelled', 'interrupted') THEN
+        json_object('text', m.content_text, 'terminalKind', m.status)
+      ELSE json_object('text', m.content_text) END,
+      m.created_at, m.updated_at
+    FROM earlier_words words
+    JOIN ai_assistant_messages m ON m.id = words.id
+    JOIN ai_assistant_sessions s ON s.id = m.session_id
+    LEFT JOIN ai_assistant_runs r ON r.id = m.run_id;
+
+    -- Only the message with which a run began can be taken back.
+    UPDATE ai_assistant_runs SET user_message_id = (
+      SELECT m.id FROM ai_assistant_messages m
+      WHERE m.run_id = ai_assistant_runs.id AND m.role = 'user' ORDER BY m.sequence LIMIT 1)
+    WHERE user_message_id IS NULL AND session_id IN (SELECT session_id FROM earlier_conversations);
+
+    DROP TABLE earlier_words;
+    DROP TABLE earlier_conversations;
+  `,
+}

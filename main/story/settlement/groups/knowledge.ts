@@ -1,6 +1,6 @@
-import { deriveClaimId, normalizeClaimText } from '../../../novel/index.ts'
+import { normalizeClaimText } from '../../../novel/index.ts'
 import { statement } from '../../../runtime/index.ts'
-import { stanceChangeId } from '../../facts/index.ts'
+import { claimId, stanceChangeId } from '../../facts/index.ts'
 import { getClaim, recordClaimStance, retractClaimStance, upsertClaim } from '../../ledger/index.ts'
 import { findProjectCharacter } from '../../membership.ts'
 import type { ChangesetItem } from '../changeset.ts'
@@ -81,7 +81,7 @@ export const knowledgeGroup: RecordGroup<KnowledgeItem, ChapterKnowledge> = {
   },
 }
 
-function claimIdOf({ projectId }: Settling, item: KnowledgeItem, label: string): string {
+function claimIdOf({ connection, projectId }: Settling, item: KnowledgeItem, label: string): string {
   if (item.disposition !== 'create') return item.claimRef
   const { claimRef, newClaim } = item
   const refuse = (message: string) => syncRefusal('invalid_knowledge_fields', `${label}：${message}`)
@@ -96,7 +96,7 @@ function claimIdOf({ projectId }: Settling, item: KnowledgeItem, label: string):
     )
   const normalized = normalizeClaimText(newClaim)
   if (!normalized) throw refuse('newClaim 不能只有标点或空白。')
-  return deriveClaimId(projectId, normalized)
+  return claimId(connection, projectId, normalized)
 }
 
 export function requireCharacter(settling: Settling, id: string, code: string, label: string) {

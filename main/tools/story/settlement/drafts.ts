@@ -42,11 +42,8 @@ export function createDraft(
   const { sessionId } = scope
   const { projectId, chapterId, baseRevision, content } = draft
   discardDrafts(connection, { sessionId, projectId, chapterId, keep: 1 }, env)
-  const open = connection
-    .prepare("SELECT count(*) FROM agent_document_drafts WHERE session_id = ? AND status = 'editing'")
-    .pluck()
-    .get(sessionId) as number
-  if (open >= MAX_OPEN_DRAFTS)
+  // What earlier versions left unfinished, and what belongs to deleted chapters, can't be submitted any more.
+  if (listOpenDrafts(connection, sessionId).length >= MAX_OPEN_DRAFTS)
     throw new DocumentError(
       'DRAFT_LIMIT',
       `Commit or discard existing drafts before creating more (maximum ${MAX_OPEN_DRAFTS} open drafts per session).`,

@@ -1,0 +1,53 @@
+import { normalizeAskQuestions } from '../../../../shared/assistant/ask.ts'
+import type { AssistantRunEvent } from '../../../../shared/assistant/index.ts'
+import { isRecord, parsedJson } from '../../../../shared/json.ts'
+
+type Told = Pick<AssistantRunEvent, 'eventType' | 'payload'>
+
+/** What an earlier version has written down of a run, in today's words. */
+export function readEarlierEvent({
+  eventType,
+  payload,
+}: {
+  eventType: string
+  payload: Told['payload']
+}): Told {
+  if (eventType === 'task') return callOf(payload.event) ?? ({ eventType, payload } as unknown as Told)
+  if (eventType === 'ask_requested' && payload.interactionId === undefined) {
+    const asked = normalizeAskQuestions(payload.input)
+    const questions = asked.length > 0 ? asked : normalizeAskQuestions({ questions: [payload] })
+    return {
+      eventType,
+      payload: { ...payload, interactionId: payload.interruptId ?? '', input: { questions } },
+    }
+  }
+  if (eventType === 'ask_answered' && !Array.isArray(parsedJson(String(payload.answer)))) {
+    // The author's words, without the question that they answer.
+    return { eventType, payload: { ...payload, answer: JSON.stringify([{ answers: [payload.answer] }]) } }
+  }
+  return { eventType, payload } as Told
+}
+
+/** A call was told as a task with phases. */
+function callOf(event: unknown): Told | null {
+  if (!isRecord(event) || event.type !== 'tool_call') return null
+  const { phase, toolCallId, toolName = '', toolInstanceId, delta, resultPreview } = event
+  switch (phase) {
+    case 'start':
+      return { eventType: 'tool_call_started', payload: { toolCallId, toolName, orderIndex: 0 } }
+    case 'args':
+      return { eventType: 'tool_call_args', payload: { toolCallId, delta } }
+    case 'end':
+      return { eventType: 'tool_call_input_complete', payload: { toolCallId, toolInstanceId } }
+    case 'executing':
+      return { eventType: 'tool_call_execution_started', payload: { toolCallId, toolName, toolInstanceId } }
+    case 'result': {
+      const result = typeof resultPreview === 'string' ? (parsedJson(resultPreview) ?? resultPreview) : null
+      return { eventType: 'tool_call_result', payload: { toolCallId, result } }
+    }
+    case 'error':
+      return { eventType: 'tool_call_error', payload: { toolCallId, message: resultPreview ?? '' } }
+    default:
+      return null
+  }
+}
