@@ -1,4 +1,8 @@
-import type { ResearchAnalysis, ResearchReportStatistics } from '../../../shared/research/index.ts'
+import {
+  type ResearchAnalysis,
+  type ResearchReportStatistics,
+  spellingsOf,
+} from '../../../shared/research/index.ts'
 import { createNameFinder } from '../../../shared/story/find-names.ts'
 import { proseLength } from './paragraphs.ts'
 import { share } from './quotations.ts'
@@ -29,7 +33,7 @@ export function createNameCounter(
     ...terms.map(({ term }) => ({
       name: term,
       kind: 'term' as const,
-      names: own([term, capitalised(term)]),
+      names: own(spellingsOf(term)),
     })),
   ].map((entity): Entity & { names: string[] } => ({ ...entity, mentions: Array<number>(units).fill(0) }))
   const find = createNameFinder(entities)
@@ -72,9 +76,4 @@ export function createNameCounter(
       }),
     }),
   }
-}
-
-function capitalised(term: string): string {
-  const [first = ''] = term
-  return first.toUpperCase() + term.slice(first.length)
 }

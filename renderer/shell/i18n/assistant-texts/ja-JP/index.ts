@@ -10,6 +10,7 @@ import { helpers } from './helpers.ts'
 import { models } from './models.ts'
 import { pane } from './pane.ts'
 import { plans } from './plans.ts'
+import { reports } from './reports.ts'
 import { runErrors } from './run-errors.ts'
 import { sessions } from './sessions.ts'
 import { skills } from './skills.ts'
@@ -46,4 +47,5 @@ export default {
   ...templates,
   ...templatePages,
   ...deconstruction,
+  ...reports,
 }

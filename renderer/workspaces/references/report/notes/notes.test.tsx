@@ -1,0 +1,97 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ReportNote } from '../../../../../shared/research/index.ts'
+import { loadAssistantTexts, loadLanguage, selectAccountStorage } from '../../../../shell/index.ts'
+import { glossaryOf, ReportDocumentContext } from '../markdown/report-document.ts'
+import { ReportMarkdown } from '../markdown/report-markdown.tsx'
+import { ReportNoteEditor } from './report-note-editor.tsx'
+import { noteRange, selectionAnchor, textMap, wordsOfPassage } from './text-map.ts'
+import { unsavedNotes } from './unsaved-notes.ts'
+
+vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: async () => {} } }))
+beforeEach(async () => {
+  selectAccountStorage('mei')
+  localStorage.setItem('quillVane_language', 'en-US')
+  await loadLanguage('en-US')
+  await loadAssistantTexts()
+})
+afterEach(cleanup)
+
+const TEXT = `In Section 2 a sect waits.[^1] It *waits*.
+
+> [!TIP]
+> Let **her** wait.
+
+> “No,” she said.
+>
+> — Chapter 3
+
+[^1]: The Sect of the Lamp.`
+
+function draw(content = TEXT): Element {
+  const statistics = { quotes: [{ key: '7-x', unit: 0, at: 0.5 }] }
+  const about = { ...glossaryOf([{ term: 'sect', gloss: 'They wait.' }]), statistics } as never
+  const { container } = render(
+    <ReportDocumentContext value={about}>
+      <ReportMarkdown content={content} />
+    </ReportDocumentContext>,
+  )
+  return container.querySelector('.report-markdown-body')!
+}
+
+test('a report draws its own signs, and names a term where it is one', () => {
+  const body = draw()
+  expect([...body.querySelectorAll('.report-term')].map(({ textContent }) => textContent)).toEqual(['sect'])
+  expect(body.querySelector('[data-kind="TIP"]')!.textContent).toContain('Step to takeLet her wait.')
+  expect(body.querySelector('.report-specimen-quote .report-source-line')!.textContent).toBe('Chapter 3')
+  expect(body.querySelectorAll('.report-sidenote')).toHaveLength(2)
+  expect(body.textContent).not.toContain('[^1]')
+})
+
+test('stored notes are found in the text as earlier versions have drawn it', () => {
+  const map = textMap(draw())
+  // Whoever changes this moves the notes of all authors.
+  expect(JSON.stringify(map.text)).toMatchInlineSnapshot(`""\\nIn Section 2 a sect waits. It waits.\\n\\n\\nLet her wait.\\n\\n\\n“No,” she said.\\nChapter 3\\n""`)
+  const at = map.text.indexOf('waits. It')
+  const anchor = { start: at, end: at + 12, quote: 'waits. It wa' }
+  expect(noteRange(map, anchor)?.toString()).toContain('waits.')
+  expect(noteRange(map, { ...anchor, quote: 'waited. It w' })).toBeUndefined()
+})
+
+test('a selection becomes the words without blanks around them, whatever it begins and ends in', () => {
+  const body = draw('One two.\n\nThree **four**.')
+  const map = textMap(body)
+  const [first, second] = body.querySelectorAll('p')
+  const range = document.createRange()
+  range.setStart(first!.firstChild!, 3)
+  range.setEnd(second!, 1)
+  const anchor = selectionAnchor(map, range)!
+  expect(anchor.quote.replace(/\s+/g, ' ')).toBe('two. Three')
+  expect(wordsOfPassage(map, anchor)).toBe('two.\n\nThree')
+  range.setEnd(first!.firstChild!, 4)
+  expect(selectionAnchor(map, range)).toBeUndefined()
+})
+
+test('a note that was left is kept until it is saved or given up', async () => {
+  const draft = { id: 'n', sectionId: 'plot', start: 0, end: 3, quote: 'One', comment: '' } as const
+  const saveNote = vi.fn<(note: object) => Promise<ReportNote>>().mockRejectedValueOnce(new Error('UNKNOWN'))
+  const onClose = vi.fn()
+  const open = () =>
+    render(<ReportNoteEditor draft={draft} reading={{ reportId: 'r', saveNote }} onClose={onClose} />)
+  open()
+  const field = screen.getByRole('textbox')
+  fireEvent.change(field, { target: { value: 'Wren, too.' } })
+  fireEvent.keyDown(field, { key: 'Enter', ctrlKey: true, isComposing: true })
+  expect(saveNote).not.toHaveBeenCalled()
+  fireEvent.keyDown(field, { key: 'Enter', ctrlKey: true })
+  await screen.findByRole('alert')
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent.keyDown(field, { key: 'Escape' })
+  expect(unsavedNotes('r')).toMatchObject([{ id: 'n', comment: 'Wren, too.' }])
+
+  cleanup()
+  open()
+  expect(screen.getByRole('textbox')).toHaveProperty('value', 'Wren, too.')
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  await waitFor(() => expect(unsavedNotes('r')).toEqual([]))
+})

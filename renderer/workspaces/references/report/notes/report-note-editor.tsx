@@ -1,0 +1,96 @@
+import { Trash2 } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { MAX_NOTE_COMMENT } from '../../../../../shared/research/index.ts'
+import { Button, isImeKeyEvent } from '../../../../kit/index.ts'
+import { ErrorState, Textarea, useAction, useTranslation } from '../../../../shell/index.ts'
+import type { NoteDraft, ReportReading } from './report-reading.ts'
+import { dropUnsavedNote, keepUnsavedNote, unsavedNotes } from './unsaved-notes.ts'
+
+interface ReportNoteEditorProps {
+  draft: NoteDraft
+  reading: Pick<ReportReading, 'reportId' | 'saveNote'>
+  /** Asks first. */
+  onRemove?: () => void
+  onClose: () => void
+}
+
+/** What somebody writes beside a passage. Only "Cancel" gives it up. */
+export function ReportNoteEditor({ draft, reading, onRemove, onClose }: ReportNoteEditorProps) {
+  const { t } = useTranslation()
+  const { reportId, saveNote } = reading
+  const [comment, setComment] = useState(
+    () => unsavedNotes(reportId).find(({ id }) => id === draft.id)?.comment ?? draft.comment,
+  )
+  const field = useRef<HTMLTextAreaElement>(null)
+  // Its passage is seen, and must stay where it is.
+  useEffect(() => field.current?.focus({ preventScroll: true }), [])
+  const save = useAction(async () => {
+    await saveNote({ ...draft, comment })
+    onClose()
+  }, 'reportReader.noteSaveFailed')
+  const canSave = comment.trim() !== '' && !save.isPending
+
+  const write = (text: string) => {
+    setComment(text)
+    if (text.trim() === '' || text === draft.comment) dropUnsavedNote(reportId, draft.id)
+    else keepUnsavedNote(reportId, { ...draft, comment: text })
+  }
+  const press = (event: KeyboardEvent) => {
+    if (isImeKeyEvent(event)) return
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && canSave) {
+      event.preventDefault()
+      void save.run()
+    }
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    if (!save.isPending) onClose()
+  }
+  return (
+    <div className="grid gap-2" onKeyDown={press}>
+      <Textarea
+        ref={field}
+        label={t('reportReader.noteText')}
+        isLabelHidden
+        placeholder={t('reportReader.notePlaceholder')}
+        width="100%"
+        rows={3}
+        maxLength={MAX_NOTE_COMMENT}
+        value={comment}
+        isDisabled={save.isPending}
+        onChange={write}
+      />
+      {save.error && <ErrorState>{save.error}</ErrorState>}
+      <div className="flex items-center gap-1">
+        <Button
+          variant="primary"
+          size="sm"
+          label={t('common.save')}
+          isDisabled={!canSave}
+          onClick={() => void save.run()}
+        />
+        <Button
+          variant="ghost"
+          size="sm"
+          label={t('common.cancel')}
+          isDisabled={save.isPending}
+          onClick={() => {
+            dropUnsavedNote(reportId, draft.id)
+            onClose()
+          }}
+        />
+        {onRemove && (
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={Trash2}
+            label={t('reportReader.removeNote')}
+            isDisabled={save.isPending}
+            className="ms-auto"
+            onClick={onRemove}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import type { ResearchReport } from '../../../../../shared/research/index.ts'
+import { ThemeProvider } from '../../../../kit/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
+import { ReportMarkdown } from '../markdown/report-markdown.tsx'
+import type { ReportStructure } from '../structure/report-structure.ts'
+import { ReadingCoverage } from './reading-coverage.tsx'
+import { ResearchReadingScope } from './reading-scope.tsx'
+
+interface ReportHeroProps {
+  report: ResearchReport
+  structure: ReportStructure
+}
+
+/** The book, what the report says of it in a sentence, and how much of it was read. Dark in both schemes. */
+export function ReportHero({ report, structure: { hero } }: ReportHeroProps) {
+  const { t } = useTranslation()
+  const { bookTitle, bookAuthor, language, snapshot } = report
+  const { scope } = snapshot
+  return (
+    <ThemeProvider theme="dark">
+      <section className="report-hero" data-velmor-media="dark" data-report-hero="">
+        <div className="report-hero-text">
+          <p className="report-secondary">{bookAuthor || t('reportReader.unknownAuthor')}</p>
+          <h1 className="manuscript" lang={language}>
+            {bookTitle}
+          </h1>
+          {hero.thesis && (
+            <p className="thesis" lang={language}>
+              {hero.thesis}
+            </p>
+          )}
+          {hero.lead && <ReportMarkdown content={hero.lead} className="report-lead" />}
+          {scope && (
+            <footer>
+              <ReadingCoverage
+                scope={{ catalogComplete: true, ...scope }}
+                chapters={snapshot.version === 4 ? snapshot.statistics.chapters : []}
+              />
+              <ResearchReadingScope
+                scope={scope}
+                limitations={snapshot.version === 4 ? snapshot.limitations : undefined}
+              />
+            </footer>
+          )}
+        </div>
+      </section>
+    </ThemeProvider>
+  )
+}
