@@ -1,5 +1,5 @@
 import { Outlet } from '@tanstack/react-router'
-import { useAssistantRail, useAssistantSidebar } from './assistant/index.ts'
+import { registerArtifactKinds, useAssistantRail, useAssistantSidebar } from './assistant/index.ts'
 import {
   AccountAccessGate,
   AppFrame,
@@ -12,6 +12,10 @@ import {
   useGlobalShortcuts,
   useSaveBeforeClosing,
 } from './shell/index.ts'
+
+registerArtifactKinds(
+  async () => (await import('./workspaces/references/report/artifact-kinds.tsx')).reportArtifactKinds,
+)
 
 /** The root of every route: everything that belongs to an account stands inside the gate. */
 export function AccountApp() {

@@ -1,4 +1,5 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
+import { withoutTime } from '../../../shared/research/index.ts'
 import { artifactKind, type ArtifactTabRef } from '../artifact-kinds.ts'
 
 /** What a message points at, as the dock shows it; undefined for what has no viewer. */
@@ -31,7 +32,7 @@ function refOf(reference: AiAgentTaskReference): ArtifactTabRef | undefined {
     case 'template':
       return { kind: 'template', id: reference.templateId, title: reference.label }
     case 'research_report':
-      return { kind: 'report', id: reference.reportId, title: reference.label }
+      return { kind: 'report', id: reference.reportId, title: withoutTime(reference.label) }
     case 'project':
     case 'reference_project':
     case 'latest_written_chapter':

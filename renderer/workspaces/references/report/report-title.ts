@@ -1,8 +1,4 @@
-/** Added when a report is published, so that its title is the only one. */
-const TIME = / · \d{4}-\d{2}-\d{2}[^·]*$/
-
-/** The title as its author would say it. */
-export const withoutTime = (title: string): string => title.replace(TIME, '').trim()
+import { withoutTime } from '../../../../shared/research/index.ts'
 
 const NO_ANGLES = ['拆书报告', 'deconstruction report']
 

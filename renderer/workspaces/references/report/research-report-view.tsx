@@ -1,6 +1,6 @@
 import { ArrowLeft, StickyNote } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
-import type { ReportPlace, ResearchReport } from '../../../../shared/research/index.ts'
+import { type ReportPlace, type ResearchReport, withoutTime } from '../../../../shared/research/index.ts'
 import { useAiAssistantStore } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { ErrorState, useTranslation } from '../../../shell/index.ts'
@@ -111,7 +111,7 @@ function ask(text: string, reportId: string, title: string): void {
   openAssistantWithComposerPrefill(text, {
     mode: 'append',
     ...(activeSessionId !== null && { sessionId: activeSessionId }),
-    references: [{ type: 'research_report', reportId, sectionId: 'body', label: title }],
+    references: [{ type: 'research_report', reportId, sectionId: 'body', label: withoutTime(title) }],
   })
 }
 

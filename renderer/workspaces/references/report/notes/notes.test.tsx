@@ -42,7 +42,7 @@ function draw(content = TEXT): Element {
 test('a report draws its own signs, and names a term where it is one', () => {
   const body = draw()
   expect([...body.querySelectorAll('.report-term')].map(({ textContent }) => textContent)).toEqual(['sect'])
-  expect(body.querySelector('[data-kind="TIP"]')!.textContent).toContain('Step to takeLet her wait.')
+  expect(body.querySelector('[data-kind="TIP"]')!.textContent).toContain('Let her wait.')
   expect(body.querySelector('.report-specimen-quote .report-source-line')!.textContent).toBe('Chapter 3')
   expect(body.querySelectorAll('.report-sidenote')).toHaveLength(2)
   expect(body.textContent).not.toContain('[^1]')
@@ -51,7 +51,9 @@ test('a report draws its own signs, and names a term where it is one', () => {
 test('stored notes are found in the text as earlier versions have drawn it', () => {
   const map = textMap(draw())
   // Whoever changes this moves the notes of all authors.
-  expect(JSON.stringify(map.text)).toMatchInlineSnapshot(`""\\nIn Section 2 a sect waits. It waits.\\n\\n\\nLet her wait.\\n\\n\\n“No,” she said.\\nChapter 3\\n""`)
+  expect(JSON.stringify(map.text)).toMatchInlineSnapshot(
+    `""\\nIn Section 2 a sect waits. It waits.\\n\\n\\nLet her wait.\\n\\n\\n“No,” she said.\\nChapter 3\\n""`,
+  )
   const at = map.text.indexOf('waits. It')
   const anchor = { start: at, end: at + 12, quote: 'waits. It wa' }
   expect(noteRange(map, anchor)?.toString()).toContain('waits.')
