@@ -103,6 +103,27 @@ export function observeObject(
   return handleOf(Number(lastInsertRowid))
 }
 
+/**
+ * For whoever takes back what was noted: answers, after that was noted, how to give the same handles out once more. Nothing
+ * counts as read by them.
+ */
+export function noteNewHandles(connection: Connection): () => () => void {
+  const last = connection
+    .prepare('SELECT coalesce(max(id), 0) FROM agent_document_references')
+    .pluck()
+    .get() as number
+  return () => {
+    const made = connection.prepare('SELECT * FROM agent_document_references WHERE id > ?').all(last)
+    return () => {
+      const insert = connection.prepare(
+        `INSERT INTO agent_document_references (id, session_id, payload_json, object_kind, object_key, observed_at)
+         VALUES (@id, @session_id, @payload_json, @object_kind, @object_key, @observed_at)`,
+      )
+      for (const handle of made) insert.run(handle)
+    }
+  }
+}
+
 export function resolveReference(
   connection: Connection,
   scope: HandleScope,

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { type Connection, type LocalDatabase, statement, systemEnv } from '../../runtime/index.ts'
 import type { ToolInstance } from '../record/index.ts'
+import { noteNewHandles } from './handles.ts'
 import { assertRunExecutionAllowed } from './permission.ts'
 import { DocumentError } from './refusals.ts'
 
@@ -39,11 +40,17 @@ export const enqueueToolObservation = <T>(
 ): Promise<T> =>
   database.writeTransaction((connection) => {
     if (!isOnlooker) return task(connection)
+    const keepHandles = noteNewHandles(connection)
     connection.exec('SAVEPOINT onlooker')
+    let restore = () => {}
     try {
-      return task(connection)
+      const shown = task(connection)
+      restore = keepHandles()
+      return shown
     } finally {
       connection.exec('ROLLBACK TO onlooker; RELEASE onlooker')
+      // Whoever has found something asks for it by its handle.
+      restore()
     }
   })
 

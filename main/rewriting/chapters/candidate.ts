@@ -2,6 +2,7 @@ import { toolRow } from '../../../shared/assistant/index.ts'
 import { createProseReader } from '../../../shared/assistant/prose-reader.ts'
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { VariationHint } from '../../../shared/rewriting/index.ts'
+import { toolFailureMessage } from '../../assistant/calls/index.ts'
 import { projectToolResult, type ToolInstance } from '../../assistant/record/index.ts'
 import {
   type DeclaredCall,
@@ -60,7 +61,10 @@ export async function runForkCandidate(
       toolName: declared.toolName,
       args: declared.argsText,
     }
-    const result = await tool.look(asked, signal)
+    const result = await tool.look(asked, signal).catch((error: unknown) => {
+      signal.throwIfAborted()
+      return { error: toolFailureMessage(error) }
+    })
     return projectToolResult(result, { budgetBytes: toolRow(declared.toolName)?.resultBytes })
   }
 

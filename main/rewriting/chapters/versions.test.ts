@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
+import { z } from 'zod'
+import { type Answer, callOf, resultOf } from '../../../backend/models/index.ts'
 import type { ForkStart, TurnForkStreamEvent } from '../../../shared/rewriting/index.ts'
 import type { Page } from '../../ipc/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
-import { toolsSubsystem } from '../../tools/index.ts'
+import { createAsset } from '../../story/index.ts'
+import { defineTool, registerTools, toolsSubsystem } from '../../tools/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import { rewritingSubsystem } from '../index.ts'
 import { startTurnFork } from './batches.ts'
@@ -154,4 +156,31 @@ test('a model that only talks has written no version, and one that fails says wh
       .map((row) => (row as { status: string }).status)
       .toSorted(),
   ).toEqual(['error', 'no_write'])
+})
+
+test('a version may look around first: what it finds it can open, and what can not be read ends nothing', async () => {
+  registerTools(async () => ({
+    list_rankings: () =>
+      defineTool({
+        description: 'A tool of this test.',
+        input: z.object({}),
+        run: () => Promise.reject(new Error('The shelf is gone.')),
+      }),
+  }))
+  const address = await written('Rain.')
+  await talk.database.writeTransaction((db) => {
+    const { projectId } = db
+      .prepare('SELECT project_id AS projectId FROM chapters WHERE id = ?')
+      .get(chapterId) as { projectId: string }
+    createAsset(db, { projectId, type: 'character', name: 'Odile', coreSetting: 'She keeps the light.' })
+  })
+  const { heard } = await versionsOf(
+    { ...address, totalCandidateCount: 2 },
+    callOf('list_rankings', {}),
+    callOf('list_assets', {}),
+    callOf('read_assets', { ids: [resultOf('list_assets.items.0.ref')] }),
+    write('Odile came.'),
+  )
+  expect(heard.at(-1)).toMatchObject({ type: 'done', content: 'Odile came.' })
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('She keeps the light.')
 })
