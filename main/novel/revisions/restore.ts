@@ -1,7 +1,7 @@
 import type { ChapterDetail } from '../../../shared/novel/index.ts'
 import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
-import { type LocalDatabase, LocalDataWriteError } from '../../runtime/index.ts'
+import { type Connection, type LocalDatabase, LocalDataWriteError } from '../../runtime/index.ts'
 import { readChapter, updateChapter } from '../chapters/index.ts'
 import type { ChapterDocuments } from '../documents/index.ts'
 import { writeOverLatestText } from './latest-text.ts'
@@ -16,13 +16,15 @@ interface RestoreRevisionInput {
   revisionId: string
   /** Undoes a write of the assistant's: the hash of the text that the write left. */
   contentHash?: string
+  /** In the transaction that stores the text. */
+  alsoWrite?: (connection: Connection) => void
 }
 
 /** Makes a chapter what it was, after copying what it is now to the last key. */
 export async function restoreChapterRevision(
   database: LocalDatabase,
   documents: ChapterDocuments,
-  { revisionId, contentHash }: RestoreRevisionInput,
+  { revisionId, contentHash, alsoWrite }: RestoreRevisionInput,
 ): Promise<ChapterDetail> {
   const revision = database.read((connection) => readRevision(connection, revisionId))
   const { chapterId, content } = revision
@@ -35,6 +37,7 @@ export async function restoreChapterRevision(
           const plan = prepareRevisionRestore(connection, revision, { contentHash })
           commit(connection)
           updateChapter(connection, { id: chapterId, ...plan })
+          alsoWrite?.(connection)
         }),
     ),
   )

@@ -128,17 +128,16 @@ export const chapterProse: DocumentFamily = {
       contentHash: string
       planBatchId?: string
     }
+    let marked: ReturnType<typeof markPlannedChapter> = []
     await restoreChapterRevision(database, requireChapterDocumentService(), {
       revisionId,
       contentHash,
+      alsoWrite(connection) {
+        // It was this text that the plan counted as written.
+        if (planBatchId) marked = markPlannedChapter(connection, sessionId, chapterId, 'pending', planBatchId)
+      },
     }).catch(refuseRevisionRestore)
-    if (planBatchId) {
-      // It was this text that the plan counted as written.
-      const marked = await database.writeTransaction((connection) =>
-        markPlannedChapter(connection, sessionId, chapterId, 'pending', planBatchId),
-      )
-      for (const known of marked) announcePlan(known.sessionId, known.plan)
-    }
+    for (const { sessionId: id, plan } of marked) announcePlan(id, plan)
   },
   artifact: ({ path, locator }) => {
     const [, projectId, , id] = parseDocumentPath(path).segments
