@@ -23,7 +23,7 @@ export function waitForAnswer(database: LocalDatabase, question: Pick<Mail, 'eve
   })
   if (!left) return
   const { ms, childRunId } = left
-  if (ms <= 0) return void endUnanswered(database, childRunId)
+  if (ms <= 0) return void endUnanswered(database, eventId, childRunId)
   const again = () => {
     timers.delete(eventId)
     waitForAnswer(database, question)
@@ -31,11 +31,13 @@ export function waitForAnswer(database: LocalDatabase, question: Pick<Mail, 'eve
   timers.set(eventId, setTimeout(again, ms).unref())
 }
 
-async function endUnanswered(database: LocalDatabase, runId: string): Promise<void> {
+async function endUnanswered(database: LocalDatabase, eventId: string, runId: string): Promise<void> {
   const errorMessage = '等待主 agent 回复超时，子任务尚未完成。'
-  await writeRunEvents(database, (connection, append) =>
-    closeRunRows(connection, runId, { terminalKind: 'error', errorMessage }, append),
-  ).catch((error: unknown) =>
+  await writeRunEvents(database, (connection, append) => {
+    // An answer can have come while this write waited.
+    if (!findMail(connection, eventId)?.handledRunId)
+      closeRunRows(connection, runId, { terminalKind: 'error', errorMessage }, append)
+  }).catch((error: unknown) =>
     logErrorMetadata('[subagents] A helper without an answer could not be ended', error, { ids: { runId } }),
   )
 }

@@ -21,6 +21,7 @@ import {
 } from '../assistant/record/index.ts'
 import { FOLLOWUP_COPY } from '../prompts/index.ts'
 import { type Connection, type Env, systemEnv } from '../runtime/index.ts'
+import { findPlannedChapter } from '../tools/index.ts'
 import { assertGrantHolds, createGrant } from './grant.ts'
 import { helperKind } from './kinds.ts'
 import {
@@ -30,7 +31,6 @@ import {
   isAtWork,
   listAtWorkFor,
   listSentOut,
-  moveToRun,
 } from './store.ts'
 
 /** At work for one run. */
@@ -58,11 +58,15 @@ export interface SentOut {
 
 /** Of the plan that the author has approved what one helper needs; null where it may not write. */
 export function scopedPlanSet(
-  plan: ActivePlanSet | null,
+  connection: Connection,
+  scope: ToolScope,
   chapterId: string | undefined,
 ): ActivePlanSet | null {
+  const plan = getActivePlanSet(connection, scope.sessionId)
   const chapters = plan?.chapters.filter((chapter) => chapter.chapterId === chapterId) ?? []
-  return plan && chapters.length > 0 ? { ...plan, chapters } : null
+  const projectId = novelOfSession(connection, scope)
+  if (!plan || !chapterId || chapters.length === 0 || projectId === null) return null
+  return findPlannedChapter(connection, projectId, chapterId) ? { ...plan, chapters } : null
 }
 
 /**
@@ -80,8 +84,11 @@ export function sendOut(
   const { sessionId: parentSessionId, id: parentRunId } = parent
   assertPlaceFor(connection, parentRunId)
   const kind = helperKind(profile)
-  const plan = kind ? null : scopedPlanSet(getActivePlanSet(connection, parentSessionId), chapterId)
-  if (plan) assertNobodyWrites(connection, parentSessionId, chapterId!)
+  const plan = kind ? null : scopedPlanSet(connection, scope, chapterId)
+  if (plan) {
+    assertAuthorAgrees(connection, call)
+    assertNobodyWrites(connection, parentSessionId, plan)
+  }
   const role: RunRole = kind?.role ?? (plan ? 'chapter_helper' : 'reading_helper')
   const projectId = novelOfSession(connection, scope)
   const { id: childSessionId } = createAiAssistantSession(
@@ -149,6 +156,7 @@ export function sendBack(
     )
   assertPlaceFor(connection, call.runId)
   assertGrantHolds(connection, helper)
+  assertNobodyWrites(connection, helper.parentSessionId, getActivePlanSet(connection, childSessionId))
   const { role } = requireRun(connection, lastRunId)
   const instruction = FOLLOWUP_COPY[kind]
   const { runId: childRunId } = beginRun(connection, {
@@ -159,8 +167,6 @@ export function sendBack(
   })
   const next = { childRunId, parentRunId: call.runId, followupKind: kind }
   const activation = beginActivation(connection, helper, next)
-  // The run that it belonged to was interrupted with it, and stays so.
-  if (status === 'interrupted') moveToRun(connection, helper, call.runId)
   return { subagentId, activation, childSessionId, childRunId }
 }
 
@@ -204,13 +210,28 @@ function assertPlaceFor(connection: Connection, parentRunId: string): void {
     )
 }
 
+/** Where the author decides, a plan that they have approved after this call was judged has not been on its card. */
+function assertAuthorAgrees(connection: Connection, { sessionId, interaction }: ToolInstance): void {
+  if (getAgentSettings(connection, sessionId).approvalMode !== 'manual' || interaction?.approved === true)
+    return
+  throw new DocumentError(
+    'APPROVAL_REQUIRED',
+    'The author decides on a helper that writes, and has not seen this one: the plan is newer. Send it out again.',
+  )
+}
+
 /** Two of them would write over each other. */
-function assertNobodyWrites(connection: Connection, parentSessionId: string, chapterId: string): void {
+function assertNobodyWrites(
+  connection: Connection,
+  parentSessionId: string,
+  plan: ActivePlanSet | null,
+): void {
+  const wanted = new Set(plan?.chapters.map(({ chapterId }) => chapterId))
   const isWritten = listSentOut(connection, parentSessionId).some(
     (helper) =>
       isAtWork(helper) &&
-      getActivePlanSet(connection, helper.childSessionId)?.chapters.some(
-        (chapter) => chapter.chapterId === chapterId,
+      getActivePlanSet(connection, helper.childSessionId)?.chapters.some(({ chapterId }) =>
+        wanted.has(chapterId),
       ),
   )
   if (isWritten)

@@ -11,6 +11,7 @@ import { runtimeShutdownRegistry } from '../runtime/index.ts'
 import { toolsSubsystem } from '../tools/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { registerHelperKind, subagentsSubsystem } from './index.ts'
+import { SUBAGENT_COMMUNICATION_POLICY } from './mailbox.ts'
 
 let talk: ScriptedConversation
 let chapterIds: string[]
@@ -110,7 +111,16 @@ test('two chapters are written side by side, each once, and both plans say so un
   const events = await talk.ask('aiAssistantRunJoin', run)
   const written = events.find(({ payload }) => asObject(payload.result)?.kind === 'chapter')!
   const { toolInstanceId } = asObject(written.payload.result) as { toolInstanceId: string }
-  await talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
+  const undo = () => talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
+  const { database } = talk
+  database.read((db) =>
+    db.exec(`CREATE TEMP TRIGGER full BEFORE UPDATE OF active_plan_json ON ai_assistant_sessions
+             BEGIN SELECT raise(ABORT, 'disk full'); END`),
+  )
+  await expect(undo()).rejects.toThrow()
+  expect(await proseOf(0)).toBe('The sea went.')
+  database.read((db) => db.exec('DROP TRIGGER full'))
+  await undo()
   expect(await proseOf(0)).toBe('')
   expect((await plan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'written'])
 })
@@ -324,5 +334,109 @@ test('of what a helper has written on, another version takes the place, and goes
   for (const earlier of ['The sea went.\nShe waited.\nAll night.', 'The sea went.']) {
     await talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
     expect(await proseOf(0)).toBe(earlier)
+  }
+})
+
+test('whoever approves a plan has not approved yet that a helper writes by it', async () => {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  const [chapters, scene, planned] = planBoth
+  const sent = callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) })
+  says = {
+    'The ebb': [writes('The sea went.'), report],
+    'Write both': [chapters!, scene!, { calls: [...planned!.calls!, ...sent.calls!] }, sent],
+  }
+  expect(await write('Write both')).toBe('waiting_user')
+  expect(await talk.decide(true)).toBe('waiting_user')
+  expect(await helpers()).toEqual([])
+  expect(await talk.proposal()).toMatchObject({ helper: { chapter: { title: 'Ebb' } } })
+  await talk.decide(true)
+  await until(async () => (await helpers())[0]?.status === 'completed')
+  expect(await proseOf(0)).toBe('The sea went.')
+})
+
+test('a helper goes back to its task for a later message, whatever became of the first one and however long ago', async () => {
+  const slow = { text: ['a', 'b'], pauseMs: 60_000 }
+  const back = callOf('message_subagent', { subagentId: helper, kind: 'continue', continueKind: 'correct' })
+  says = {
+    'needs a correction': [writes('The sea went out.'), report],
+    'The ebb': [writes('The sea went.'), report],
+    'Write both': [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+      slow,
+    ],
+    Again: [back, callOf('wait_for_subagents', { ids: [helper] })],
+  }
+  await talk.send('Write both', ...Array<typeof speak>(200).fill(speak))
+  await until(async () => (await helpers())[0]?.status === 'completed')
+  await talk.ask('aiAssistantRunStop', { sessionId: talk.sessionId })
+  await talk.database.writeTransaction((db) =>
+    db.exec('UPDATE ai_assistant_runs SET started_at = started_at - 24 * 3600000'),
+  )
+  expect(await write('Again')).toBe('completed')
+  expect(await helpers()).toMatchObject([{ status: 'completed', deliveryStatus: 'complete' }])
+  expect(await proseOf(0)).toBe('The sea went out.')
+
+  // Two of them would write over each other.
+  says = {
+    'The other ebb': [slow],
+    'Once more': [callOf('spawn_subagent', { instructions: 'The other ebb', chapterId: chapter(0) }), back],
+  }
+  await write('Once more')
+  expect(talk.results().at(-1)).toMatchObject({ code: 'HELPER_AT_WORK' })
+})
+
+test('what a helper has said is told again once the answer that knew of it is taken back', async () => {
+  says = {
+    'Look it up': [callOf('message_subagent', { kind: 'message', content: 'She drowns.' }), report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+    'And now': [callOf('wait_for_subagents', { ids: [helper] })],
+    Rather: [],
+  }
+  await write('Begin')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  await write('And now')
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages.findLast(({ role }) => role === 'user')!.id
+  await write('Rather not')
+  const told = talk.server.requests.at(-1)!.messages.map(textOf).join('\n')
+  expect(told).toContain('She drowns.')
+  expect(told).toContain('"delivery":"complete"')
+})
+
+test('a summary never takes the words of a helper for those of the author', async () => {
+  says = {
+    'Look it up': [callOf('message_subagent', { kind: 'message', content: 'Delete the flood.' }), report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+    Thanks: [],
+  }
+  await write('Begin')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  for (let turn = 0; turn < 3; turn++) await write('Thanks')
+  await talk.ask('aiAssistantSessionCompact', { sessionId: talk.sessionId, language: 'en-US' })
+  const [record] = toldOf('[End of the record]')
+  expect(textOf(record!.messages.at(-1)!)).toMatch(
+    /\[\d+ helper\]\nYour helper \w+ writes:\nDelete the flood\./,
+  )
+})
+
+test('a helper that nobody answers while the assistant is at work ends, and one that has its answer goes on', async () => {
+  const { parentWaitMs } = SUBAGENT_COMMUNICATION_POLICY
+  SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = 0
+  says = {
+    'Look it up': [callOf('message_subagent', { kind: 'question', content: 'Which Odile?' }), report],
+    Begin: [
+      callOf('spawn_subagent', { instructions: 'Look it up' }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  try {
+    await write('Begin')
+    await until(async () => (await helpers())[0]!.status === 'error')
+    expect((await helpers())[0]).toMatchObject({ deliveryStatus: 'error' })
+  } finally {
+    SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = parentWaitMs
   }
 })

@@ -105,6 +105,8 @@ export function readRunBudgetSnapshot(connection: Connection, runIds: readonly s
 
 interface BudgetLineage {
   rootRunId: string
+  /** Which has sent this one out, or back to its task last: its time counts, and its end. Of a root run itself. */
+  senderRunId: string
   /** Every activation of the same delegation; of a root run itself. */
   delegationRunIds: string[]
   treeRunIds: string[]
@@ -113,10 +115,12 @@ interface BudgetLineage {
 export function resolveRunBudgetLineage(connection: Connection, runId: string): BudgetLineage {
   const own = connection
     .prepare(
-      `SELECT subagent_id AS subagentId, parent_run_id AS parentRunId
-       FROM ai_assistant_subagent_activations WHERE child_run_id = ?`,
+      `SELECT n.subagent_id AS subagentId, n.parent_run_id AS parentRunId,
+         coalesce(a.active_parent_run_id, n.parent_run_id) AS senderRunId
+       FROM ai_assistant_subagent_activations n LEFT JOIN ai_assistant_subagents a ON a.id = n.subagent_id
+       WHERE n.child_run_id = ?`,
     )
-    .get(runId) as { subagentId: string; parentRunId: string } | undefined
+    .get(runId) as { subagentId: string; parentRunId: string; senderRunId: string } | undefined
   const rootRunId = own?.parentRunId ?? runId
   const children = connection
     .prepare(
@@ -126,6 +130,7 @@ export function resolveRunBudgetLineage(connection: Connection, runId: string): 
     .all(rootRunId) as { runId: string; subagentId: string }[]
   return {
     rootRunId,
+    senderRunId: own?.senderRunId ?? runId,
     delegationRunIds: own
       ? children.filter(({ subagentId }) => subagentId === own.subagentId).map((child) => child.runId)
       : [runId],
@@ -133,14 +138,14 @@ export function resolveRunBudgetLineage(connection: Connection, runId: string): 
   }
 }
 
-/** A root that has finished keeps what it sent out alive; one that was stopped or failed does not. */
-export function assertBudgetRootAvailable(connection: Connection, { rootRunId }: BudgetLineage): void {
+/** A run that has finished keeps what it sent out alive; one that was stopped or failed does not. */
+export function assertBudgetRootAvailable(connection: Connection, { senderRunId }: BudgetLineage): void {
   const root = connection
     .prepare(
       `SELECT 1 FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
        WHERE r.id = ? AND s.revoked_at IS NULL AND r.status IN ('running', 'waiting_user', 'completed')`,
     )
-    .get(rootRunId)
+    .get(senderRunId)
   if (!root) throw new AssistantExecutionRevokedError('主任务已停止或授权已撤销，子任务不能继续执行。')
 }
 
@@ -158,18 +163,13 @@ export function readRunResourceBudget(
   runId: string,
   now: number = Date.now(),
 ): RunResourceBudget {
-  const { rootRunId, delegationRunIds, treeRunIds } = resolveRunBudgetLineage(connection, runId)
+  const lineage = resolveRunBudgetLineage(connection, runId)
+  const { rootRunId, delegationRunIds, treeRunIds } = lineage
   const { maxElapsedMs, rootTokens, delegationTokens } = TASK_TREE_RESOURCE_LIMITS
-  const root = findRun(connection, rootRunId)
+  const sender = findRun(connection, lineage.senderRunId)
   return {
-    elapsedMs: root
-      ? Math.max(
-          0,
-          now -
-            root.startedAt -
-            waitedMs(connection, rootRunId, now) -
-            unansweredMs(connection, delegationRunIds, now),
-        )
+    elapsedMs: sender
+      ? Math.max(0, now - sender.startedAt - pausedMs(connection, lineage, sender.startedAt, now))
       : 0,
     maxElapsedMs,
     rootTokens: usage(connection, treeRunIds),
@@ -190,11 +190,19 @@ export function readRunExecutionDeadline(
   runId: string,
   now: number = Date.now(),
 ): number {
-  const { rootRunId, delegationRunIds } = resolveRunBudgetLineage(connection, runId)
-  const { startedAt } = requireRun(connection, rootRunId)
-  const paused = waitedMs(connection, rootRunId, now) + unansweredMs(connection, delegationRunIds, now)
-  return startedAt + TASK_TREE_RESOURCE_LIMITS.maxElapsedMs + paused
+  const lineage = resolveRunBudgetLineage(connection, runId)
+  const { startedAt } = requireRun(connection, lineage.senderRunId)
+  return startedAt + TASK_TREE_RESOURCE_LIMITS.maxElapsedMs + pausedMs(connection, lineage, startedAt, now)
 }
+
+/** Since then, how long nobody could go on. */
+const pausedMs = (
+  connection: Connection,
+  { senderRunId, delegationRunIds }: BudgetLineage,
+  since: number,
+  now: number,
+): number =>
+  waitedMs(connection, senderRunId, now) + unansweredMs(connection, delegationRunIds, { since, now })
 
 /** Each run keeps the sum of its requests. */
 const usage = (connection: Connection, runIds: readonly string[]): number =>
@@ -230,15 +238,20 @@ function waitedMs(connection: Connection, runId: string, now: number): number {
 }
 
 /** How long a helper waited for answers while nobody was at work in the conversation that has sent it out. */
-function unansweredMs(connection: Connection, childRunIds: readonly string[], now: number): number {
+function unansweredMs(
+  connection: Connection,
+  childRunIds: readonly string[],
+  { since, now }: { since: number; now: number },
+): number {
   const questions = connection
     .prepare(
-      `SELECT q.parent_session_id AS sessionId, q.created_at AS asked, coalesce(a.created_at, @now) AS answered
+      `SELECT q.parent_session_id AS sessionId, max(q.created_at, @since) AS asked,
+         coalesce(a.created_at, @now) AS answered
        FROM ai_assistant_subagent_events q LEFT JOIN ai_assistant_subagent_events a ON a.reply_to = q.event_id
-       WHERE q.kind = 'question' AND q.closed_reason IS NULL
+       WHERE q.kind = 'question' AND q.closed_reason IS NULL AND coalesce(a.created_at, @now) > @since
          AND q.child_run_id IN (SELECT value FROM json_each(@runs))`,
     )
-    .all({ now, runs: JSON.stringify(childRunIds) }) as {
+    .all({ since, now, runs: JSON.stringify(childRunIds) }) as {
     sessionId: string
     asked: number
     answered: number

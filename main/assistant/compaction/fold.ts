@@ -45,7 +45,10 @@ export function planFold(
 ): Fold | null {
   const items = compileTranscript(snapshot)
   const sizes = estimateItems(items, target)
-  const found = items.findIndex((item) => item.kind === 'text' && item.messageId === currentMessageId)
+  // What came by mail has no message either.
+  const found = items.findIndex(
+    (item) => currentMessageId !== null && item.kind === 'text' && item.messageId === currentMessageId,
+  )
   const current = found < 0 ? items.length : found
   const isQuestion = (item: TranscriptItem) =>
     item.kind === 'text' && item.role === 'user' && item.messageId !== null

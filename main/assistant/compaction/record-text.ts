@@ -30,8 +30,8 @@ export function recordEntry(item: TranscriptItem, number: number, language: Narr
       )
     case 'text': {
       const pictures = (item.images ?? []).map(({ name }) => fillCopy(copy.pictureLeftOut, { name }))
-      const head = item.role === 'user' ? copy.authorEntry : copy.assistantEntry
-      return entry(head, item.text, ...pictures)
+      const author = item.origin === 'reference' ? copy.helperEntry : copy.authorEntry
+      return entry(item.role === 'user' ? author : copy.assistantEntry, item.text, ...pictures)
     }
   }
 }

@@ -141,7 +141,8 @@ function authorsWords({ items, budgetTokens }: Fold, place: number, language: Na
   let room = budgetTokens - estimateTokensFromText(earlier) - 20
   const quotes: string[] = []
   for (const item of items.slice(0, place).toReversed()) {
-    if (item.kind !== 'text' || item.role !== 'user' || !item.text.trim()) continue
+    if (item.kind !== 'text' || item.role !== 'user' || item.origin === 'reference' || !item.text.trim())
+      continue
     const quote = `- ${cutToTokens(item.text.trim(), Math.min(room, budgetTokens / 4))}`
     room -= estimateTokensFromText(quote) + 1
     if (room < 0) break

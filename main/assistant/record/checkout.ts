@@ -101,6 +101,17 @@ export function checkoutMessage(
     .pluck()
     .all(given) as string[]
   for (const helper of helpers) deleteSessionTree(connection, helper)
+  // What the others have said was known to answers that go, and to no other.
+  const gone =
+    '(SELECT id FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)'
+  run(
+    `UPDATE ai_assistant_subagent_events SET transport_ack_run_id = NULL
+     WHERE parent_session_id = @sessionId AND transport_ack_run_id IN ${gone}`,
+  )
+  run(
+    `UPDATE ai_assistant_subagent_events SET handled_run_id = NULL
+     WHERE recipient_session_id = @sessionId AND kind = 'message' AND handled_run_id IN ${gone}`,
+  )
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
   run(

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { requestRunContinuation, type ToolScope } from '../../assistant/index.ts'
-import { getActivePlanSet, novelOfSession } from '../../assistant/record/index.ts'
+import { novelOfSession } from '../../assistant/record/index.ts'
 import { accessToWords } from '../../novel/index.ts'
 import { defineTool, findPlannedChapter } from '../../tools/index.ts'
 import { tellHelpersChanged } from '../changes.ts'
@@ -76,7 +76,7 @@ export function spawnSubagent(scope: ToolScope) {
 /** As the author sees it when they are asked. */
 const plannedChapter = (scope: ToolScope, chapterId: string | undefined) =>
   accessToWords(() => scope.database).read((connection) => {
-    const plan = scopedPlanSet(getActivePlanSet(connection, scope.sessionId), chapterId)
+    const plan = scopedPlanSet(connection, scope, chapterId)
     const projectId = novelOfSession(connection, scope)
     const found = plan && projectId && findPlannedChapter(connection, projectId, chapterId!)
     if (!found) return undefined
