@@ -63,6 +63,7 @@ export const projectInstructionsInput = z.object({
 export const openStateInput = z.object({
   projectId: id,
   writingResumeNote: longText.nullish(),
+  before: z.object({ writingResumeNote: longText.optional() }).optional(),
   lastDestination: z.enum(WORKSPACE_DESTINATIONS).nullish(),
   writingAssistantPreferences: z
     .object({ isCollapsed: z.boolean(), expandedPanels: z.array(z.string()).max(50) })
@@ -98,6 +99,8 @@ export const updateChapterInput = z.object({
     })
     .optional(),
 })
+
+export const chapterNoteInput = z.object({ id, note: longText, before: longText })
 
 export const chapterPovInput = z.object({
   chapterId: id,

@@ -164,6 +164,7 @@ test('after every request the outbox holds each synced row as it stands', async 
     ['writingTaskSetCompleted', { projectId, id: taskId, completed: true }],
     ['chapterUpdate', { id: second.id, volumeId: null, authorNote: 'Rain' }],
     ['chapterSetPov', { chapterId: second.id, povType: 'single', povAssetId: 'a' }],
+    ['chapterSaveNote', { id: second.id, note: ' Snow ', before: 'Rain' }],
     ['chapterDelete', { id: first.id }],
     ['projectDelete', { id: projectId, deleteAssociatedAssets: true }],
     ['projectRestore', { id: projectId }],
@@ -175,6 +176,18 @@ test('after every request the outbox holds each synced row as it stands', async 
     expect([request, after]).not.toEqual([request, before])
     expect([request, database.read(rowsToSend)]).toEqual([request, after])
   }
+})
+
+test('a note to readers replaces only the one that its author knows', async () => {
+  const { id: projectId } = (await ask('projectCreate', { title: 'Neap' })) as ProjectRecord
+  const { id } = (await ask('chapterCreate', { projectId })) as ChapterDetail
+  const save = (note: string, before: string) => ask('chapterSaveNote', { id, note, before })
+  expect(await save(' Thanks ', '')).toEqual({ isSaved: true, note: 'Thanks' })
+  expect(await save('Sorry', '')).toEqual({ isSaved: false, note: 'Thanks' })
+  expect(await save('Sorry', 'Thanks ')).toEqual({ isSaved: true, note: 'Sorry' })
+  expect(await ask('chapterGetNote', { id })).toBe('Sorry')
+  await ask('chapterDelete', { id })
+  expect([await save('Bye', 'Sorry'), await ask('chapterGetNote', { id })]).toEqual([null, null])
 })
 
 test.each<[RequestKey, unknown]>([

@@ -1,6 +1,6 @@
 // The editor of a chapter: its paper, the way of its text to the disk, and what the room around it reads.
 export { ChapterEditor, type ChapterEditorProps } from './chapter-editor.tsx'
-export { dropKeptText, readKeptTexts } from './connection/kept-text.ts'
+export { dropKeptText, followKeptTexts, keepText, readKeptTexts } from './connection/kept-text.ts'
 export { FindingMarksPlugin } from './findings/finding-marks-plugin.tsx'
 export { createFindStore, FindAndReplace } from './find/find-and-replace.tsx'
 export { useFooterDrawer } from './frame/use-footer-drawer.ts'

@@ -78,6 +78,13 @@ export interface NovelRequests {
   chapterUpdate: { input: UpdateChapterInput; result: ChapterDetail }
   chapterDelete: { input: { id: string }; result: { ok: true } }
   chapterSetPov: { input: SetChapterPovInput; result: ChapterDetail }
+  /** What the author says to readers beside the chapter. Null when there is no such chapter, here and below. */
+  chapterGetNote: { input: { id: string }; result: string | null }
+  /** Written unless another note than `before` stands there. `note` is the one that stands there now. */
+  chapterSaveNote: {
+    input: { id: string; note: string; before: string }
+    result: { isSaved: boolean; note: string } | null
+  }
   chapterListRevisions: { input: { chapterId: string }; result: ChapterRevision[] }
   /** With the hash of the text that a write of the assistant's left, only that write is undone. */
   chapterRestoreRevision: { input: { revisionId: string; contentHash?: string }; result: ChapterDetail }
@@ -168,6 +175,8 @@ export interface ProjectInstructionsInput {
 export interface UpdateOpenStateInput {
   projectId: string
   writingResumeNote?: string | null
+  /** As for chapters. */
+  before?: { writingResumeNote?: string }
   lastDestination?: WorkspaceDestination | null
   writingAssistantPreferences?: WritingAssistantPreferences | null
   /** Null clears this field and the two below. */

@@ -110,6 +110,8 @@ export const REQUESTS = {
   chapterUpdate: { member: 'updateChapter', saves: true },
   chapterDelete: { member: 'deleteChapter' },
   chapterSetPov: { member: 'setChapterPov', saves: true },
+  chapterGetNote: { member: 'getChapterNote', signedOut: true },
+  chapterSaveNote: { member: 'saveChapterNote', saves: true },
   chapterListRevisions: { member: 'listChapterRevisions', signedOut: true },
   chapterRestoreRevision: { member: 'restoreChapterRevision' },
   chapterYjsConnect: { member: 'connectChapterYjs', saves: true },

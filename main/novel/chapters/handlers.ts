@@ -2,6 +2,7 @@ import { answer } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { accessToWords, awaitChapterTexts } from '../documents/index.ts'
 import {
+  chapterNoteInput,
   chapterPovInput,
   createChapterInput,
   idInput,
@@ -11,6 +12,7 @@ import {
   updateChapterInput,
 } from '../inputs.ts'
 import { presentChapterId } from '../recovery/index.ts'
+import { getChapterNote, saveChapterNote } from './chapter-note.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
 import { getNovelContents } from './novel-contents.ts'
 import { listChapters, listLatestChapters, readChapter, readChapterSummary } from './read-chapters.ts'
@@ -32,6 +34,8 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   answer('chapterCreate', createChapterInput, (chapter) => write((db) => createChapter(db, chapter)))
   answer('chapterUpdate', updateChapterInput, (changes) => write((db) => updateChapter(db, changes)))
   answer('chapterSetPov', chapterPovInput, (pov) => write((db) => setChapterPov(db, pov)))
+  answer('chapterGetNote', idInput, ({ id }) => readStored((db) => getChapterNote(db, id)))
+  answer('chapterSaveNote', chapterNoteInput, (note) => write((db) => saveChapterNote(db, note)))
   answer('chapterDelete', idInput, async ({ id }) => {
     // The copy that is kept of it would be empty.
     await awaitChapterTexts(getDatabase(), [id])

@@ -6,6 +6,7 @@ import {
   WORKSPACE_DESTINATIONS,
   type WritingAssistantPreferences,
 } from '../../../shared/novel/index.ts'
+import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, logErrorMetadata, noteChange, systemEnv } from '../../runtime/index.ts'
 import { requireText } from '../given-values.ts'
 
@@ -67,6 +68,7 @@ export function updateProjectOpenState(
 ): ProjectOpenState {
   const projectId = requireText(input.projectId, 'Project ID is required to update open state.')
   const stored = getProjectOpenState(connection, projectId)
+  requireSeen(input.before, { writingResumeNote: stored?.writingResumeNote ?? '' })
   const now = env.now()
   const next: ProjectOpenState = {
     projectId,
@@ -81,6 +83,7 @@ export function updateProjectOpenState(
     updatedAt: now,
   }
   writeOpenState(connection, next)
+  if (next.writingResumeNote !== stored?.writingResumeNote) noteChange(connection, projectId, 'novels')
   return readBack(connection, projectId, 'Failed to read back updated project open state.')
 }
 

@@ -1,11 +1,20 @@
 import { isRecord } from '../../../shared/json.ts'
 import { dropUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 
-/** What an author had written in a chapter that was deleted before all of it could be saved. */
+/** What an author had written in or beside a chapter that was deleted before all of it could be saved. */
 interface KeptText {
+  /** Its note has a name of its own, so that both are kept. */
   chapterId: string
   text: string
   keptAt: number
+}
+
+const listeners = new Set<() => void>()
+
+/** The result takes that back. */
+export function followKeptTexts(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
 }
 
 const KEY = 'quillVane_unsavedChapterTexts'
@@ -18,6 +27,7 @@ export function readKeptTexts(): KeptText[] {
 
 export function keepText(chapterId: string, text: string): void {
   keepUnsaved(KEY, [...othersThan(chapterId), { chapterId, text, keptAt: Date.now() }])
+  for (const listener of listeners) listener()
 }
 
 export function dropKeptText(chapterId: string): void {

@@ -3,8 +3,8 @@ import { useTranslation } from '../i18n/use-translation.ts'
 
 interface TextareaProps extends TextAreaProps {
   variant?: 'default' | 'code'
-  /** Grows with its text, from four lines to twelve. */
-  autoSize?: boolean
+  /** Grows with its text, from four lines to twelve; a short one from two to eight. */
+  autoSize?: boolean | 'short'
   /** What was saved of this text elsewhere while the author was writing it. */
   unseen?: string
 }

@@ -50,6 +50,13 @@ export const productTheme: ThemeDefinition = {
           overflowY: 'auto',
           resize: 'none',
         },
+        'autoSize:short': {
+          fieldSizing: 'content',
+          minHeight: 'calc(2lh + var(--spacing-2))',
+          maxHeight: 'min(8lh + var(--spacing-2), 30dvh)',
+          overflowY: 'auto',
+          resize: 'none',
+        },
       },
     },
   }),

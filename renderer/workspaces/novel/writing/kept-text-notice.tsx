@@ -1,5 +1,5 @@
-import { useState } from 'react'
-import { dropKeptText, readKeptTexts } from '../../../editor/index.ts'
+import { useEffect, useState } from 'react'
+import { dropKeptText, followKeptTexts, readKeptTexts } from '../../../editor/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 
@@ -9,6 +9,7 @@ const EXCERPT = 24
 export function KeptTextNotice() {
   const { t } = useTranslation()
   const [kept, setKept] = useState(readKeptTexts)
+  useEffect(() => followKeptTexts(() => setKept(readKeptTexts())), [])
   const latest = kept.at(-1)
   if (!latest) return null
   const { chapterId, text } = latest

@@ -18,6 +18,7 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { PlatformChoice } from '../platform-choice.tsx'
+import { getLiveNote } from './notes/author-note-draft.ts'
 
 interface PlatformCopyDialogProps {
   project: ProjectRecord
@@ -40,7 +41,8 @@ export function PlatformCopyDialog({ project, chapterId, onClose }: PlatformCopy
       ])
       if (!chapter) throw new Error('The chapter is gone')
       const paragraphs = chapterBlocks(chapter.content, chapter.plainText).map(({ text }) => text)
-      return { chapter: { ...chapter, paragraphs }, chapters }
+      const authorNote = getLiveNote(chapterId) ?? chapter.authorNote
+      return { chapter: { ...chapter, authorNote, paragraphs }, chapters }
     },
     { shows: ['outline', 'prose'], projectId },
   )

@@ -11,6 +11,7 @@ import { genres } from './genres.ts'
 import { importNovel } from './import-novel.ts'
 import { media } from './media.ts'
 import { nav } from './nav.ts'
+import { notes } from './notes.ts'
 import { notifications } from './notifications.ts'
 import { novel } from './novel.ts'
 import { onboarding } from './onboarding.ts'
@@ -27,6 +28,7 @@ export default {
   ...account,
   ...nav,
   ...notifications,
+  ...notes,
   ...settings,
   ...device,
   ...genres,

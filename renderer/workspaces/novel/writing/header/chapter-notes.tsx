@@ -2,6 +2,7 @@ import { NotebookText, Pencil } from 'lucide-react'
 import type { OpenChapter } from '../../../../../shared/novel/index.ts'
 import { Button, Heading, Popover } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
+import { ChapterAuthorNote, useAuthorNote } from '../notes/chapter-author-note.tsx'
 import { ChapterPov } from './chapter-pov.tsx'
 import { RelatedAssets } from './related-assets.tsx'
 
@@ -15,6 +16,7 @@ interface ChapterNotesProps {
 export function ChapterNotes({ chapter, language, onEditOutline }: ChapterNotesProps) {
   const { t } = useTranslation()
   const label = t('editor.header.chapterNotes')
+  const note = useAuthorNote(chapter)
   return (
     <Popover
       label={label}
@@ -41,6 +43,7 @@ export function ChapterNotes({ chapter, language, onEditOutline }: ChapterNotesP
             </header>
             <OutlineSection outline={chapter.outlineSummary} language={language} />
           </section>
+          <ChapterAuthorNote note={note} language={language} />
           <ChapterPov chapter={chapter} />
           <RelatedAssets projectId={chapter.projectId} chapterId={chapter.id} language={language} />
         </div>

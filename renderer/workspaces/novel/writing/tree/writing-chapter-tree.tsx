@@ -8,6 +8,7 @@ import {
   SearchInput,
   useTranslation,
 } from '../../../../shell/index.ts'
+import { WritingResumeNote } from '../notes/writing-resume-note.tsx'
 import { ChapterList, type TreeRowActions } from './chapter-list.tsx'
 
 interface WritingChapterTreeProps {
@@ -105,6 +106,7 @@ export function WritingChapterTree({
           )}
         </div>
       </div>
+      <WritingResumeNote key={list.projectId} projectId={list.projectId} language={list.language} />
     </nav>
   )
 }
