@@ -35,7 +35,7 @@ test('a note to readers outlives a crash in the middle of it, and is exported', 
   await program.page.getByRole('heading', { name: 'The lamp' }).waitFor()
   const preview = () =>
     program.ask(async (api) => {
-      const [{ id: projectId }] = (await api.listProjects()) as [{ id: string }]
+      const projectId = (await api.listProjects())[0]!.id
       const options = { includeAuthorNotes: true }
       return (await api.previewNovelExport({ projectId, format: 'txt', options })).text
     })
