@@ -20,12 +20,14 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 const {
   LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds,
   LARKSPINDLE_BACKEND_MODELS: script,
+  LARKSPINDLE_BACKEND_UPDATES: updates,
   LARKSPINDLE_BACKEND_PORTS: ports,
 } = process.env
 const backend = await startBackend({
   folder,
   accessTokenSeconds: accessTokenSeconds ? Number(accessTokenSeconds) : undefined,
   models: script ? (JSON.parse(readFileSync(script, 'utf8')) as GatewayScript) : undefined,
+  updates,
   ports: ports ? (JSON.parse(ports) as OpenPort[]) : undefined,
 }).catch((error: unknown) => {
   console.error(

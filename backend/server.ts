@@ -20,6 +20,7 @@ import { removeStoredFiles, storedBytes } from './storage.ts'
 import { Copies } from './sync/copies.ts'
 import { serveCloud } from './sync/services.ts'
 import { CloudSwitches } from './sync/switches.ts'
+import { updatesRoute } from './updates.ts'
 
 export interface Backend {
   /** The environment in which the program reaches this backend. */
@@ -44,6 +45,8 @@ interface BackendOptions {
   accessTokenSeconds?: number
   /** Without one the backend offers no models. */
   models?: GatewayScript
+  /** Holds what is published besides the release notes. */
+  updates?: string
   /** For its three addresses, in the order of `Backend.addresses`; without them it opens its own. */
   ports?: readonly OpenPort[]
   now?: () => number
@@ -58,6 +61,7 @@ export async function startBackend({
   folder,
   accessTokenSeconds,
   models,
+  updates,
   ports: [apiPort, grpcPort, syncGrpcPort] = [],
   now = Date.now,
 }: BackendOptions): Promise<Backend> {
@@ -84,6 +88,7 @@ export async function startBackend({
         }),
         '/images/': async (request, path) =>
           cloud.isOut(`images/${path}`) ? { status: 503 } : pictureRoutes(request, path),
+        '/updates/': updatesRoute(updates),
         ...(gateway && { '/v1/': (request, path) => gateway.route(request, path) }),
       }),
     ),

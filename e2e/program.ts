@@ -85,10 +85,11 @@ export class Computer {
   }
 
   /** Starts the program so that `Program.openWindow` works. */
-  async startWithWindows(backend: Record<string, string> = {}): Promise<Program> {
-    const env = { ...process.env, ...backend }
+  async startWithWindows(given: Record<string, string> = {}): Promise<Program> {
+    const env = { ...process.env, ...given }
     this.#backend ??= await startLocalBackend({ folder: this.#backendFolder, env })
-    return this.#connect(this.#spawn(START, this.#backend.addresses, await compile('e2e/several-windows.ts')))
+    const script = await compile('e2e/several-windows.ts')
+    return this.#connect(this.#spawn(START, { ...given, ...this.#backend.addresses }, script))
   }
 
   async #connect(child: ChildProcess): Promise<Program> {

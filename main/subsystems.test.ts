@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { unansweredPorts } from './runtime/index.ts'
 import './subsystems.ts'
 
-/** Asked of helpers, reviews, hosted batches, official books, sync and updates. Whoever builds one of them strikes it out. */
+/** Asked of helpers, reviews, hosted batches, official books and sync. Whoever builds one of them strikes it out. */
 const WAITING = [
   'enqueueChapterDeletion',
   'findHostedBatch',
@@ -11,7 +11,6 @@ const WAITING = [
   'projectHostedNotification',
   'readOfficialTemplate',
   'readOfficialTemplates',
-  'reconcileAutomaticUpdates',
 ]
 
 test('every question that one subject asks another is answered, unless its subject is still to come', () => {

@@ -5,9 +5,9 @@ import {
   AppFrame,
   AuthModal,
   CommandPalette,
-  LocalDataResetTerminalOverlay,
   OnboardingFlow,
   RootBannerSlot,
+  TerminalOverlay,
   useAppModalsStore,
   useGlobalShortcuts,
   useSaveBeforeClosing,
@@ -25,7 +25,7 @@ export function AccountApp() {
       <AccountAccessGate>
         <App />
       </AccountAccessGate>
-      <LocalDataResetTerminalOverlay />
+      <TerminalOverlay />
     </>
   )
 }

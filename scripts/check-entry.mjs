@@ -9,7 +9,7 @@ import { root } from './setup.mjs'
 
 /**
  * Our own files that a page may load at once: what always does when it is imported, what draws the shelf with its offer
- * of cloud sync, what a reset says, and what the editor can tell without its packages.
+ * of cloud sync, what a reset says, that there is a new version, and what the editor can tell without its packages.
  */
 const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
@@ -21,6 +21,8 @@ const PAGE_FILES = [
   'renderer/shell/models/serving-model.ts',
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
+  'renderer/shell/updates/sidebar-update.tsx',
+  'renderer/shell/updates/update-store.ts',
   'renderer/workspaces/home/**',
   'renderer/workspaces/references/search.ts',
   'renderer/workspaces/settings/tabs.ts',

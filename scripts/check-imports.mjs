@@ -12,7 +12,7 @@ const REACHES = {
   bridge: ['shared'],
   renderer: ['bridge', 'shared'],
   main: ['desktop', 'proto', 'shared'],
-  backend: ['proto', 'shared'],
+  backend: ['proto', 'resources', 'shared'],
 }
 
 const SUBJECTS = {

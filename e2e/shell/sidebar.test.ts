@@ -41,9 +41,9 @@ test('hidden, the sidebar leaves the whole width to the page and none of its lin
 test('a page opens at its top, and going back finds it where it was left', async () => {
   const scrollTop = () => main().evaluate((element) => element.scrollTop)
   await program.page.setViewportSize({ width: 1140, height: 300 })
-  await program.page.getByRole('button', { name: 'lin' }).click()
+  await program.page.getByRole('button', { name: 'lin', exact: true }).click()
   await program.page.getByRole('button', { name: 'Settings' }).click()
-  await program.page.getByRole('heading', { name: 'Settings', exact: true }).waitFor()
+  await program.page.getByRole('heading', { name: 'Settings', level: 1 }).waitFor()
   await main().evaluate((element) => element.scrollTo(0, 150))
 
   await program.page.getByRole('link', { name: 'Home' }).click()
@@ -75,11 +75,11 @@ test('the size of everything can be changed from the palette', async () => {
 })
 
 test('the account leads to the settings, and out', async () => {
-  const account = program.page.getByRole('button', { name: 'lin' })
+  const account = program.page.getByRole('button', { name: 'lin', exact: true })
   await account.click()
   await program.page.getByRole('dialog', { name: 'Account' }).getByText('lin@example.com').waitFor()
   await program.page.getByRole('button', { name: 'Settings' }).click()
-  await program.page.getByRole('heading', { name: 'Settings', exact: true }).waitFor()
+  await program.page.getByRole('heading', { name: 'Settings', level: 1 }).waitFor()
   expect(await program.page.getByRole('dialog', { name: 'Account' }).count()).toBe(0)
 
   await account.click()

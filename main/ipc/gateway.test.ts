@@ -50,7 +50,7 @@ test('a request is refused for its sender first, then for its generation, then f
   expect(await ask('projectCreate', elsewhere)).toBe('UNKNOWN: IPC sender is not trusted.')
   expect(await ask('projectCreate', { generation: -1 })).toBe('UNAUTHENTICATED: ACCOUNT_CONTEXT_EXPIRED')
   expect(await ask('toString')).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
-  expect(await ask('updateReleaseNotes')).toBe('NOT_FOUND: Nothing answers this request.')
+  expect(await ask('hostedBatchGetProjectBatch')).toBe('NOT_FOUND: Nothing answers this request.')
   expect(() => answer('toString' as RequestKey, z.any(), () => null)).toThrow(
     'IPC channel is not allowlisted: toString',
   )
@@ -92,8 +92,8 @@ test('an answer for an account that has left is withheld, unless the request its
 test('invalid input names the place', async () => {
   switchTo('lin')
   const schema = z.object({ chapters: z.array(z.object({ title: z.string() })) })
-  answer('updateReleaseNotes', schema, ({ chapters }) => chapters.length)
-  const request = { channel: 'updateReleaseNotes', url: ORIGIN, page }
+  answer('hostedBatchGetProjectBatch', schema, ({ chapters }) => chapters.length)
+  const request = { channel: 'hostedBatchGetProjectBatch', url: ORIGIN, page }
   const args = [
     { accountGeneration: accountRuntime.generation },
     { chapters: [{ title: '序' }, { title: 7 }] },

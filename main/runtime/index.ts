@@ -9,7 +9,12 @@ export {
   resolveLocalDataPaths,
   selectAccountDataPaths,
 } from './account/data-paths.ts'
-export { configureDataProfile, getWindowsStoreProfile, WindowsStoreProfileError } from './account/profile.ts'
+export {
+  configureDataProfile,
+  getWindowsStoreProfile,
+  type WindowsStoreProfile,
+  WindowsStoreProfileError,
+} from './account/profile.ts'
 export { type ActiveWorkKind, normalizeActiveWorkKinds } from './admission/active-work.ts'
 export { runtimeAdmissionGate, type WorkLease } from './admission/admission-gate.ts'
 export { runThread, ThreadFailedError, type ThreadRun } from './admission/run-thread.ts'

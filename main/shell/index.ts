@@ -19,6 +19,7 @@ export {
   resetRecoveryCopy,
   runResetTrashSweep,
 } from './reset/index.ts'
+export { connectUpdatePorts, initializeUpdater, updateFeed } from './updates/index.ts'
 export { createPageFiles } from './windows/page-files.ts'
 export * from './media/index.ts'
 export * from './notifications/index.ts'

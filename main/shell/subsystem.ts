@@ -11,6 +11,7 @@ import { registerAppPreferencesHandlers } from './preferences/handlers.ts'
 import { registerLocalDataResetHandlers } from './reset/index.ts'
 import { registerLocalStorageHandlers, startStorageMaintenance } from './storage/index.ts'
 import { registerUnsavedTextHandlers } from './unsaved/unsaved-texts.ts'
+import { registerUpdateHandlers, resumeUpdateChecks } from './updates/index.ts'
 
 export const shellSubsystem: Subsystem = {
   registerAppHandlers,
@@ -21,6 +22,8 @@ export const shellSubsystem: Subsystem = {
   registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
   registerAppPreferencesHandlers,
   registerUnsavedTextHandlers,
+  registerUpdateHandlers,
+  resumeUpdateChecks,
   registerNotificationHandlers,
   registerAssistantImageHandlers,
   collectAssistantImages,

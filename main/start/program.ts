@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { becomeOnlyInstance, createDesktopHost } from '../../desktop/index.ts'
+import { becomeOnlyInstance, createDesktopHost, createUpdater } from '../../desktop/index.ts'
 import { MEDIA_SCHEME } from '../../shared/media/index.ts'
 import { sealKeysWith } from '../models/index.ts'
 import { setAccountRequestAdmission } from '../network/index.ts'
@@ -10,9 +10,11 @@ import {
   accountRuntime,
   authorLanguage,
   configureDataProfile,
+  getWindowsStoreProfile,
   localDataPaths,
   logErrorMetadata,
   recallLanguage,
+  type WindowsStoreProfile,
   writeRefusalOf,
 } from '../runtime/index.ts'
 import {
@@ -20,6 +22,7 @@ import {
   answerMediaRequest,
   connectApplication,
   createPageFiles,
+  initializeUpdater,
   openAccountServices,
   recoverFromReset,
   ResetRecoveryHaltError,
@@ -28,6 +31,7 @@ import {
   takeSecondStart,
   TokenRefreshScheduler,
   nextZoom,
+  updateFeed,
 } from '../shell/index.ts'
 import { connectWebBrowser } from '../web/index.ts'
 import { MainProcess } from './bootstrap.ts'
@@ -71,6 +75,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   const host = createHost(options, profileFolder, paths.sessionDataRoot)
   let account: AccountServices | undefined
   let main: MainProcess | undefined
+  let storeProfile: WindowsStoreProfile | undefined
   const startedAgain = (later: readonly string[]) => {
     if (main?.application.isLeaving) return false
     if (account) void takeSecondStart(later, host, account.browser)
@@ -82,6 +87,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       process.exit(0)
     }
     recallLanguage()
+    storeProfile = isPackaged ? getWindowsStoreProfile(join(built, '..', 'resources')) : undefined
     recoverFromReset()
     mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
     mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
@@ -92,16 +98,29 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   const noteFailure = (error: unknown) =>
     logErrorMetadata('[main] Something failed that nobody waited for', error)
   setAccountRequestAdmission(() => accountRuntime.assertAccessible())
+  const version = readVersion()
   const windowNamed = (windowId: string) => host.windows.find(({ id }) => id === windowId)
   connectApplication({
     application: {
-      version: readVersion(),
+      version,
       locale: host.locale,
       power: host.power,
       msWithoutFocus: () => main?.msWithoutFocus ?? 0,
-      openFolder: (folder) => host.openOutside(folder),
+      openOutside: (target) => host.openOutside(target),
       handOverTyped: async () => main?.application.handOverTyped(),
       freeze: async (reason) => (await main?.application.freeze(reason)) ?? false,
+      storeProfile,
+      updater: updatesItself(storeProfile)
+        ? createUpdater({
+            feed: updateFeed,
+            folder: join(paths.appDataRoot, 'updates'),
+            currentVersion: version,
+          })
+        : undefined,
+      async end() {
+        await host.close().catch(noteFailure)
+        process.exit(0)
+      },
       async startAnew() {
         // The browser would go on writing into the folder that the next start moves away.
         await host.close().catch(noteFailure)
@@ -128,7 +147,12 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   async function run(start: (program: MainProcess) => Promise<void>): Promise<MainProcess> {
     try {
       sealKeysWith(host.secrets)
-      account ??= openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
+      account ??= openAccountServices({
+        host,
+        authFilePath: paths.authFilePath,
+        isPackaged,
+        isStorePackage: storeProfile !== undefined,
+      })
       main ??= new MainProcess({
         host,
         account,
@@ -140,6 +164,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       await host.windows[0]?.painted
       sayWhereItIsDriven()
       void runResetTrashSweep()
+      initializeUpdater(main.requireLocalDatabase).catch(noteFailure)
       return main
     } catch (error) {
       logErrorMetadata('[main] The program could not start', error)
@@ -198,6 +223,12 @@ function createHost(options: StartOptions, profileFolder: string, browserFolder:
           ...(options.dataFolder ? [`--data-dir=${profileFolder}`] : []),
         ],
   })
+}
+
+/** Run from source there is nothing to replace, but the way there can be tried. */
+function updatesItself(storeProfile: WindowsStoreProfile | undefined): boolean {
+  if (!isPackaged) return process.env.QUILLVANE_FORCE_DEV_UPDATE === '1'
+  return !storeProfile && ['darwin', 'win32'].includes(process.platform)
 }
 
 /** Without a display nobody could answer a dialog, unless somebody drives the program. */

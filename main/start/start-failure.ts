@@ -1,7 +1,7 @@
 import type { DesktopHost } from '../../desktop/index.ts'
 import type { StorageTrouble } from '../../shared/requests/index.ts'
 import type { Language } from '../../shared/text/index.ts'
-import { authorLanguage, storageTroubleOf } from '../runtime/index.ts'
+import { authorLanguage, storageTroubleOf, WindowsStoreProfileError } from '../runtime/index.ts'
 import { LocalDataUnavailableError } from './local-runtime.ts'
 
 /** No window can be shown. The reason is the desktop's own and meant for whoever sits at the terminal. */
@@ -19,7 +19,7 @@ export async function showStartFailure(
   { maySignOut = false } = {},
 ): Promise<boolean> {
   const texts = TEXTS[authorLanguage(host.locale)]
-  const trouble = storageTroubleOf(error) ?? (error instanceof LocalDataUnavailableError ? 'closed' : 'other')
+  const trouble = storageTroubleOf(error) ?? troubleOf(error)
   const { message, detail } = texts[trouble]
   const box = maySignOut
     ? { detail: `${detail}\n\n${texts.leave}`, buttons: [texts.quit, texts.signOut] }
@@ -30,8 +30,13 @@ export async function showStartFailure(
   return answer === 1
 }
 
+function troubleOf(error: unknown): 'closed' | 'package' | 'other' {
+  if (error instanceof LocalDataUnavailableError) return 'closed'
+  return error instanceof WindowsStoreProfileError ? 'package' : 'other'
+}
+
 type Said = Record<'message' | 'detail', string>
-type Texts = Record<StorageTrouble | 'closed' | 'other', Said> &
+type Texts = Record<StorageTrouble | 'closed' | 'package' | 'other', Said> &
   Record<'title' | 'leave' | 'quit' | 'signOut', string>
 
 const TEXTS: Record<Language, Texts> = {
@@ -52,6 +57,10 @@ const TEXTS: Record<Language, Texts> = {
     closed: {
       message: '这台电脑上的数据打不开。你的作品没有改动。',
       detail: '请重新启动应用。如果问题依旧，请先备份数据文件夹，再联系我们。',
+    },
+    package: {
+      message: 'Windows 安装包有问题，应用打不开。你的作品没有改动。',
+      detail: '请重新安装应用。',
     },
     other: {
       message: '启动时出了问题。你的作品没有改动。',
@@ -81,6 +90,10 @@ const TEXTS: Record<Language, Texts> = {
     closed: {
       message: 'The data on this computer cannot be opened. Your novels were not changed.',
       detail: 'Please start the app again. If this keeps happening, back up the data folder and contact us.',
+    },
+    package: {
+      message: 'The Windows package is configured incorrectly. Your novels were not changed.',
+      detail: 'Please reinstall the app.',
     },
     other: {
       message: 'Something went wrong while starting. Your novels were not changed.',
@@ -113,6 +126,10 @@ const TEXTS: Record<Language, Texts> = {
       detail:
         'アプリをもう一度起動してください。それでも開けない場合は、データフォルダーをバックアップしてから、お問い合わせください。',
     },
+    package: {
+      message: 'Windowsのパッケージに問題があるため、開けません。作品は変更されていません。',
+      detail: 'アプリをもう一度インストールしてください。',
+    },
     other: {
       message: '起動中に問題が発生しました。作品は変更されていません。',
       detail:
@@ -140,6 +157,10 @@ const TEXTS: Record<Language, Texts> = {
     closed: {
       message: '이 컴퓨터의 데이터를 열 수 없습니다. 작품은 바뀌지 않았습니다.',
       detail: '앱을 다시 시작하세요. 문제가 계속되면 데이터 폴더를 백업한 다음 문의해 주세요.',
+    },
+    package: {
+      message: 'Windows 패키지에 문제가 있어 앱을 열 수 없습니다. 작품은 바뀌지 않았습니다.',
+      detail: '앱을 다시 설치하세요.',
     },
     other: {
       message: '시작하는 중에 문제가 생겼습니다. 작품은 바뀌지 않았습니다.',
@@ -170,6 +191,10 @@ const TEXTS: Record<Language, Texts> = {
       detail:
         'Vui lòng khởi động lại ứng dụng. Nếu vẫn gặp lỗi, hãy sao lưu thư mục dữ liệu rồi liên hệ với chúng tôi.',
     },
+    package: {
+      message: 'Gói cài đặt Windows bị lỗi nên không mở được ứng dụng. Tác phẩm của bạn không bị thay đổi.',
+      detail: 'Vui lòng cài đặt lại ứng dụng.',
+    },
     other: {
       message: 'Đã xảy ra lỗi khi khởi động. Tác phẩm của bạn không bị thay đổi.',
       detail:
@@ -197,6 +222,10 @@ const TEXTS: Record<Language, Texts> = {
     closed: {
       message: 'ไม่สามารถเปิดข้อมูลในเครื่องนี้ได้ นิยายของคุณไม่มีการเปลี่ยนแปลง',
       detail: 'โปรดเปิดแอปอีกครั้ง หากยังเกิดปัญหา โปรดสำรองโฟลเดอร์ข้อมูล แล้วติดต่อเรา',
+    },
+    package: {
+      message: 'แพ็กเกจ Windows มีปัญหาจึงเปิดแอปไม่ได้ นิยายของคุณไม่มีการเปลี่ยนแปลง',
+      detail: 'โปรดติดตั้งแอปอีกครั้ง',
     },
     other: {
       message: 'เกิดปัญหาขณะเริ่มต้น นิยายของคุณไม่มีการเปลี่ยนแปลง',

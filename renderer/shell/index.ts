@@ -21,6 +21,7 @@ export { listRows, type TreeRow } from './chapters/tree-rows.ts'
 export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
 export { loadContentsAhead, useChapterTitles, useNovelContents } from './chapters/use-novel-contents.ts'
 export { useWorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
+export { ChapterClosureBanner } from './banners/raised-banner.tsx'
 export { RootBannerSlot } from './banners/root-banner-slot.tsx'
 export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
@@ -31,7 +32,7 @@ export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { useSettled } from './data/use-settled.ts'
 export { RESET_BUSY_COPY_KEYS } from './device/active-work.ts'
 export { useLocalDataResetStore } from './device/reset-store.ts'
-export { LocalDataResetTerminalOverlay } from './device/terminal-overlay.tsx'
+export { TerminalOverlay } from './device/terminal-overlay.tsx'
 export {
   actionErrorKey,
   authorFacingText,
@@ -188,6 +189,9 @@ export {
   useTemplate,
 } from './templates/index.ts'
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
+export { UpdateInstallFeedback } from './updates/install-feedback.tsx'
+export { ReleaseNotesBody, ReleaseNotesMarkdown, useReleaseNotes } from './updates/release-notes.tsx'
+export { useUpdateStore } from './updates/update-store.ts'
 export { RestoredNotice } from './unsaved/restored-notice.tsx'
 export { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'
 export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'

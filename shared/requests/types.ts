@@ -22,6 +22,7 @@ import type {
 import type { SubagentRequests } from '../subagents/index.ts'
 import type { SyncRequests } from '../sync/health.ts'
 import type { TemplateRequests } from '../templates/index.ts'
+import type { UpdateRequests } from '../updates/index.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
 import type { UnsavedTextRequests } from './unsaved.ts'
@@ -54,7 +55,8 @@ interface RequestTypes
     BookRequests,
     RewritingRequests,
     SubagentRequests,
-    SyncRequests {}
+    SyncRequests,
+    UpdateRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

@@ -1,7 +1,7 @@
 // Each settled chapter is held against all that came before, and what contradicts it is shown beside the prose.
 import { connectNovelPorts } from '../../novel/index.ts'
 import type { Subsystem } from '../../runtime/index.ts'
-import { connectNotificationPorts } from '../../shell/index.ts'
+import { connectNotificationPorts, connectUpdatePorts } from '../../shell/index.ts'
 import { connectToolPorts } from '../../tools/index.ts'
 import { recordChapterFindings } from './findings.ts'
 import { reviewSettledChapter } from './jobs.ts'
@@ -20,13 +20,14 @@ export const signalConsistencyReviewScheduler = (): void => scheduler?.signal()
 
 connectNovelPorts({ recordChapterFindings })
 connectNotificationPorts({ isReviewCurrent })
+connectUpdatePorts({ chapterUnderReview: () => scheduler?.chapterInReview })
 connectToolPorts({ reviewSettledChapter, beginReviews: signalConsistencyReviewScheduler })
 
 export const consistencySteps = {
   initConsistencyReviewWiring(database) {
     scheduler = new ReviewScheduler(database)
   },
-  countPendingReviews: () => Number(scheduler?.isAsking ?? false),
+  countPendingReviews: () => Number(scheduler?.chapterInReview !== undefined),
   disposeConsistencyReviewScheduler() {
     scheduler?.dispose()
     scheduler = undefined

@@ -28,15 +28,16 @@ export class ReviewScheduler {
   #isSignalled = false
   #timer: NodeJS.Timeout | undefined
   #lease: WorkLease | undefined
+  #asked: Pick<ReviewJob, 'projectId' | 'chapterId'> | undefined
 
   constructor(database: LocalDatabase) {
     this.#database = database
     this.#wakeIn(FIRST_LOOK_MS)
   }
 
-  /** Whether a model is reading a chapter right now. */
-  get isAsking(): boolean {
-    return this.#lease !== undefined
+  /** The chapter that a model is reading right now. */
+  get chapterInReview(): Pick<ReviewJob, 'projectId' | 'chapterId'> | undefined {
+    return this.#asked
   }
 
   /** There may be something to do. */
@@ -100,6 +101,7 @@ export class ReviewScheduler {
       const lease = runtimeAdmissionGate.enter('consistency_review')
       if (!lease) throw new NotNowError()
       this.#lease = lease
+      this.#asked = { projectId: job.projectId, chapterId: job.chapterId }
       try {
         const { findings } = await generateStructuredNovelOutput({
           credential,
@@ -123,6 +125,7 @@ export class ReviewScheduler {
   #release(): void {
     this.#lease?.release()
     this.#lease = undefined
+    this.#asked = undefined
   }
 
   #wakeIn(delay: number): void {

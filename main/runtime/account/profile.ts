@@ -29,7 +29,7 @@ const storeProfile = z.object({
   channel: z.enum(['store', 'sideload']),
   productId: z.string().trim().min(1).max(64),
 })
-type WindowsStoreProfile = z.infer<typeof storeProfile>
+export type WindowsStoreProfile = z.infer<typeof storeProfile>
 
 export class WindowsStoreProfileError extends Error {
   override name = 'WindowsStoreProfileError'
@@ -40,19 +40,17 @@ export class WindowsStoreProfileError extends Error {
   }
 }
 
-let known: WindowsStoreProfile | undefined
+/** Where Windows keeps the packages of its store, and nothing else. */
+const STORE_FOLDER = /[\\/]WindowsApps[\\/]/i
 
 /** How this installation is distributed; undefined everywhere but in a Windows Store package. */
 export function getWindowsStoreProfile(
   resourcesFolder: string,
-  isStorePackage: boolean,
+  { platform, execPath }: Pick<NodeJS.Process, 'platform' | 'execPath'> = process,
 ): WindowsStoreProfile | undefined {
-  if (process.platform !== 'win32' || !isStorePackage) return undefined
+  if (platform !== 'win32' || !STORE_FOLDER.test(execPath)) return undefined
   try {
-    known ??= storeProfile.parse(
-      JSON.parse(readFileSync(join(resourcesFolder, 'windows-store.json'), 'utf8')),
-    )
-    return known
+    return storeProfile.parse(JSON.parse(readFileSync(join(resourcesFolder, 'windows-store.json'), 'utf8')))
   } catch {
     throw new WindowsStoreProfileError()
   }

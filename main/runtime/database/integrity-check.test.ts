@@ -2,9 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { runtimeAdmissionGate } from '../admission/admission-gate.ts'
-import { runFullIntegrityCheck } from './integrity-check.ts'
+import { INTEGRITY_CHECK_DELAY_MS } from '../lifecycle/limits.ts'
+import { runFullIntegrityCheck, scheduleFullIntegrityCheck } from './integrity-check.ts'
 
 let folder: string
 beforeEach(() => {
@@ -33,11 +34,14 @@ test('a sound file passes, a damaged one does not, and a missing one says that i
   expect((await runFullIntegrityCheck(path)).detail).toMatch(/^integrity check failed to run: /)
 })
 
-test('while the program ends no check is started', async () => {
+test('while the program ends no check is started, and nobody hears of problems', async () => {
+  vi.useFakeTimers()
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const onDamage = vi.fn()
   const hold = runtimeAdmissionGate.tryAcquireExclusive()
-  expect(await runFullIntegrityCheck('any.sqlite')).toEqual({
-    ok: false,
-    detail: 'integrity check skipped (runtime is shutting down)',
-  })
+  scheduleFullIntegrityCheck('any.sqlite', onDamage)
+  await vi.advanceTimersByTimeAsync(INTEGRITY_CHECK_DELAY_MS)
+  expect([warn, onDamage].flatMap(({ mock }) => mock.calls)).toEqual([])
+  vi.useRealTimers()
   hold?.release()
 })

@@ -29,6 +29,10 @@ const FULL_INTEGRITY_WORKER_SOURCE = `
 `
 
 const COULD_NOT_RUN = 'integrity check '
+/** What the program's end has cut short. */
+const REFUSED = 'skipped (runtime is shutting down)'
+const BROKEN_OFF = 'worker stopped before reporting'
+const ENDED_EARLY: readonly string[] = [REFUSED, BROKEN_OFF].map((reason) => COULD_NOT_RUN + reason)
 const failed = (detail: string): IntegrityCheckResult => ({ ok: false, detail: COULD_NOT_RUN + detail })
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
@@ -46,7 +50,7 @@ export function runFullIntegrityCheck(databasePath: string): Promise<IntegrityCh
         job: { databasePath, driver: createRequire(import.meta.url).resolve('better-sqlite3') },
       })
       if (!spawned) {
-        resolve(failed('skipped (runtime is shutting down)'))
+        resolve(failed(REFUSED))
         return
       }
       const { worker, handle } = spawned
@@ -60,7 +64,7 @@ export function runFullIntegrityCheck(databasePath: string): Promise<IntegrityCh
       })
       worker.once('exit', () => {
         handle.settle()
-        resolve(failed('worker stopped before reporting'))
+        resolve(failed(BROKEN_OFF))
       })
     } catch (error) {
       resolve(failed(`worker failed to start: ${messageOf(error)}`))
@@ -79,11 +83,12 @@ async function check(databasePath: string, onDamage: () => void): Promise<void> 
   try {
     const { ok, detail } = await runFullIntegrityCheck(databasePath)
     if (ok) return logMetadata('[local-data] Full integrity check passed.')
-    warnMetadata('[local-data] Full integrity check reported problems', {
-      numbers: { detailChars: detail.length },
-    })
+    if (ENDED_EARLY.includes(detail)) return
     // A check that could not run says nothing about the file, unless the file was the reason.
-    if (!detail.startsWith(COULD_NOT_RUN) || /malformed|not a database/.test(detail)) onDamage()
+    const isDamaged = !detail.startsWith(COULD_NOT_RUN) || /malformed|not a database/.test(detail)
+    const outcome = isDamaged ? 'reported problems' : 'could not run'
+    warnMetadata(`[local-data] Full integrity check ${outcome}`, { numbers: { detailChars: detail.length } })
+    if (isDamaged) onDamage()
   } catch (error) {
     warnErrorMetadata('[local-data] Full integrity check could not run', error)
   }

@@ -17,6 +17,10 @@ export const SETTING_KEYS = {
   /** In the device's database. */
   devicePreferences: 'device.preferences',
 
+  /** The version that has opened this database last, and the notes on versions that were read with it. */
+  installedVersion: 'updates.installed-version',
+  releaseNotes: 'updates.release-notes',
+
   // novel
   /** The paths of files that exports have begun. */
   unfinishedExports: 'novel.unfinished-exports',

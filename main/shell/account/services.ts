@@ -26,6 +26,8 @@ interface AccountOptions {
   host: Pick<DesktopHost, 'locale' | 'secrets' | 'openOutside' | 'registerLinkScheme' | 'windows'>
   authFilePath: string
   isPackaged: boolean
+  /** Then the system knows our links from the package. */
+  isStorePackage?: boolean
   /** Where a program run from source finds its backend. */
   environment?: Record<string, string | undefined>
   boundary?: Pick<AccountRuntimeBoundary, 'assertAccessible'>
@@ -33,8 +35,9 @@ interface AccountOptions {
 }
 
 export function createAccountServices(options: AccountOptions): AccountServices {
-  const { host, authFilePath, isPackaged, environment = process.env, boundary, env = systemEnv } = options
-  const takeLinks = () => initDesktopAuthDeepLinks(host, false)
+  const { host, authFilePath, isPackaged, isStorePackage = false } = options
+  const { environment = process.env, boundary, env = systemEnv } = options
+  const takeLinks = () => initDesktopAuthDeepLinks(host, isStorePackage)
   const auth = new AuthService({
     secrets: host.secrets,
     authFilePath,

@@ -10,7 +10,7 @@ export function registerAppHandlers(): void {
   answer('appOpenLocalDataDir', noInput, async () => {
     const { accountDataRoot, appDataRoot } = localDataPaths()
     // Signed out there is no folder of an account.
-    await application.openFolder(accountRuntime.userId === null ? appDataRoot : accountDataRoot)
+    await application.openOutside(accountRuntime.userId === null ? appDataRoot : accountDataRoot)
   })
   answer('appZoomWindow', z.strictObject({ key: z.enum(['+', '-', '0']) }), ({ key }, { page }) =>
     application.zoomWindow(key, page.windowId),

@@ -1,6 +1,6 @@
-import type { FileChoice, MessageBox, Power, SaveChoice } from '../../../desktop/index.ts'
+import type { FileChoice, MessageBox, Power, SaveChoice, Updater } from '../../../desktop/index.ts'
 import type { FreezeReason } from '../../../shared/device/index.ts'
-import { definePorts } from '../../runtime/index.ts'
+import { definePorts, type WindowsStoreProfile } from '../../runtime/index.ts'
 
 /** The running program, as a request may use it. What it asks stands over the window that is named. */
 export interface Application {
@@ -10,7 +10,8 @@ export interface Application {
   readonly power: Pick<Power, 'isOnBattery' | 'onResume'>
   /** Since when no window has had the focus; 0 while one has it. */
   msWithoutFocus(): number
-  openFolder(path: string): Promise<void>
+  /** Hands an address or a folder to the system. */
+  openOutside(target: string): Promise<void>
   /** Waits for the words that editors have not handed over yet, in every window. */
   handOverTyped(): Promise<void>
   /**
@@ -18,6 +19,12 @@ export interface Application {
    * as it was, when a window cannot save.
    */
   freeze(reason: FreezeReason): Promise<boolean>
+  /** Absent where the program does not update itself. */
+  readonly updater?: Updater
+  /** How a package of the Windows Store came here. */
+  readonly storeProfile?: WindowsStoreProfile
+  /** Closes every window and ends this process. */
+  end(): Promise<void>
   /** Closes every window, ends this process and starts the program again. */
   startAnew(): Promise<void>
   zoomWindow(key: '+' | '-' | '0', windowId: string): Promise<void>

@@ -1,3 +1,4 @@
+import { ChevronUp } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Button } from '../../kit/index.ts'
 import { isResetWarning, ResetStartupNotice, useResetNoticeStore } from '../device/reset-notice.tsx'
@@ -5,6 +6,9 @@ import { useTranslation } from '../i18n/use-translation.ts'
 import { useSyncHealthObserver } from '../sync/sync-health-store.ts'
 import { SyncStatusBanner, useSyncNotice } from '../sync/sync-status-banner.tsx'
 import { arrangeBanners, NO_CHOICES, reconcileBanners, type RootBannerEvent } from './order.ts'
+import { useRaisedBannerStore } from './raised-banner.tsx'
+
+const showRaisedBanner = (place: HTMLElement | null) => useRaisedBannerStore.setState({ place })
 
 /** Over the top of the window: what concerns the whole program, one at a time. */
 export function RootBannerSlot() {
@@ -13,11 +17,19 @@ export function RootBannerSlot() {
   const sync = useSyncNotice()
   const { notice: reset, load } = useResetNoticeStore()
   useEffect(() => void load(), [load])
+  const isChapterGone = useRaisedBannerStore((banner) => banner.isRaised)
 
   const events: RootBannerEvent[] = []
   if (sync) {
     const priority = sync.kind === 'blocked' ? 'blocking' : 'info'
     events.push({ id: 'sync', priority, labelKey: 'settings.cloudSync' })
+  }
+  if (isChapterGone) {
+    events.push({
+      id: 'chapter-closure',
+      priority: 'action',
+      labelKey: 'notifications.banner.chapterClosure',
+    })
   }
   if (reset) {
     const priority = isResetWarning(reset) ? 'blocking' : 'info'
@@ -31,15 +43,25 @@ export function RootBannerSlot() {
 
   const expand = (id: RootBannerEvent['id']) =>
     setChoices({ ...choices, opened: id, collapsed: choices.collapsed.filter((other) => other !== id) })
+  const collapse = (id: RootBannerEvent['id']) =>
+    setChoices({ ...choices, opened: undefined, collapsed: [...choices.collapsed, id] })
   return (
     <div className="pointer-events-none fixed inset-x-0 top-2.5 z-80 flex flex-col items-center gap-2 *:pointer-events-auto">
       {expanded?.id === 'sync' && sync && (
-        <SyncStatusBanner
-          notice={sync}
-          onCollapse={() =>
-            setChoices({ ...choices, opened: undefined, collapsed: [...choices.collapsed, 'sync'] })
-          }
-        />
+        <SyncStatusBanner notice={sync} onCollapse={() => collapse('sync')} />
+      )}
+      {expanded?.id === 'chapter-closure' && (
+        <div className="flex min-h-8.5 max-w-200 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.75 ps-3 pe-1 shadow-(--shadow-med) ring-1 ring-(--mark-finding)">
+          <div ref={showRaisedBanner} className="min-w-0 grow" />
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={ChevronUp}
+            label={t('sync.collapse')}
+            onClick={() => collapse('chapter-closure')}
+          />
+        </div>
       )}
       {expanded?.id === 'reset-notice' && <ResetStartupNotice className="max-w-140 shadow-(--shadow-med)" />}
       {compact.length > 0 && (

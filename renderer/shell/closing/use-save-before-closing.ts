@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { flushEditorsForUpdate } from '../account/editor-saves.ts'
 import { useLocalDataResetStore } from '../device/reset-store.ts'
 import { quillVane } from '../quill-vane.ts'
+import { useUpdateStore } from '../updates/update-store.ts'
 
 /**
  * The main process asks for what the editors hold. On "prepare" something is about to end this window: from then on
@@ -37,7 +38,10 @@ export function useSaveBeforeClosing(): void {
       writtenIn?.focus({ preventScroll: true })
     }
     const stop = quillVane.onUpdatePrepareEditors(({ requestId, phase, reason }) => {
-      if (phase !== 'save') useLocalDataResetStore.setState({ terminal: reason === 'reset' })
+      if (phase !== 'save') {
+        useLocalDataResetStore.setState({ terminal: reason === 'reset' })
+        useUpdateStore.setState({ isPreparing: reason === 'update' })
+      }
       if (phase === 'resume') return resume()
       if (phase !== 'save') prepare()
       if (phase === 'freeze') return

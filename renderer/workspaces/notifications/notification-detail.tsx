@@ -16,6 +16,7 @@ import {
   useVisibleNotification,
 } from '../../shell/index.ts'
 import { useNotificationSource } from './notification-source.ts'
+import { ReleaseDetail } from './release-detail.tsx'
 
 /** One notification: how it came to be, and the way to what it is about. */
 export function NotificationDetail({ id, onClose }: { id: string; onClose: () => void }) {
@@ -92,6 +93,9 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
           </li>
         ))}
       </ol>
+      {(notification.target?.kind === 'update' || notification.target?.kind === 'release-notes') && (
+        <ReleaseDetail {...notification.target} />
+      )}
       {reasonKey && <StatusMessage tone="error">{t(reasonKey)}</StatusMessage>}
       {detail.isOutdated && <StatusMessage>{t('notifications.outdated')}</StatusMessage>}
       {isUnavailable && <StatusMessage>{t('notifications.unavailable')}</StatusMessage>}

@@ -173,6 +173,15 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await loadAccount()).AccountDeletionSection),
   },
   {
+    id: 'updates',
+    tab: 'local',
+    labelKey: 'updates.sectionTitle',
+    keywordsKey: 'updates.keywords',
+    preferences: ['autoUpdateEnabled'],
+    Controls: lateView(async () => (await loadDevice()).UpdateSettings),
+    Actions: lateView(async () => (await loadDevice()).CheckForUpdates),
+  },
+  {
     id: 'local_storage',
     tab: 'local',
     labelKey: 'settings.storage.title',

@@ -613,6 +613,18 @@ export const en: Articles = [
         tips: 'To delete the account in the cloud, choose {settings.accountDeletion.title} on the tab {settings.tab.account}.',
       },
       {
+        id: 'updates',
+        title: 'Get a new version',
+        intro:
+          'An installed program looks for new versions by itself and downloads them. You decide when to install one.',
+        steps: [
+          'When a new version is ready, {updates.sidebarReady} stands above your name at the bottom of the sidebar. Press it: your text is saved, and the program restarts.',
+          'While the assistant is at work, the program says so and leads you there. Stop the work, then press again.',
+          'To choose for yourself, open {settings.tab.local} in the settings. There you find {updates.check}, {updates.skip} and {updates.automatic}.',
+        ],
+        tips: 'What each version has brought stands under {updates.releaseNotes}, also without a connection once you have read it.',
+      },
+      {
         id: 'cloud-sync',
         title: 'Keep writing on another computer',
         intro:

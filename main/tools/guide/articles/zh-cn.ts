@@ -581,6 +581,17 @@ export const zhCN: Articles = [
         tips: '要删除云端的账号，在{settings.tab.account}里选{settings.accountDeletion.title}。',
       },
       {
+        id: 'updates',
+        title: '换上新版本',
+        intro: '安装好的程序会自己查找并下载新版本，什么时候安装由你决定。',
+        steps: [
+          '新版本准备好以后，侧栏底部你的名字上方会出现{updates.sidebarReady}。点它：文字会先保存，程序随后重新启动。',
+          '如果助手正在工作，程序会告诉你，并带你过去。停止以后再点一次。',
+          '想自己来选，在设置里打开{settings.tab.local}，那里有{updates.check}、{updates.skip}和{updates.automatic}。',
+        ],
+        tips: '每个版本带来了什么，写在{updates.releaseNotes}里。读过一次，没有网络也能再看。',
+      },
+      {
         id: 'cloud-sync',
         title: '在另一台电脑上接着写',
         intro: '打开云同步以后，小说会存进你的账号，你的其他电脑也有。打开之前，小说只在这台电脑上。',

@@ -7,6 +7,7 @@ import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { BookCover } from '../../shared-ui/book-cover/book-cover.tsx'
 import { indexRow } from '../../shared-ui/index-row.ts'
+import { SidebarUpdate } from '../../updates/sidebar-update.tsx'
 import { Avatar } from '../account/avatar.tsx'
 import { PROJECT_PATH } from '../navigation/use-project-navigation.ts'
 import { DESTINATIONS } from './destinations.ts'
@@ -73,6 +74,7 @@ export function SidebarView({
         )}
         {children}
       </div>
+      <SidebarUpdate />
       <Popover
         label={t('nav.account')}
         content={profile}

@@ -1,5 +1,11 @@
 import { Button } from '../../../kit/index.ts'
-import { quillVane, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
+import {
+  ChapterClosureBanner,
+  quillVane,
+  StatusMessage,
+  useAction,
+  useTranslation,
+} from '../../../shell/index.ts'
 
 interface DeletedChapterNoticeProps {
   chapterId: string
@@ -15,11 +21,13 @@ export function DeletedChapterNotice({ chapterId, onRestored }: DeletedChapterNo
     await onRestored(restored.chapterId)
   }, 'trash.recoveryRestoreFailed')
   return (
-    <StatusMessage
-      tone="warning"
-      action={<Button variant="ghost" size="sm" label={t('trash.restore')} clickAction={restoring.run} />}
-    >
-      {restoring.error ?? t('editor.chapter.deletedRemotely')}
-    </StatusMessage>
+    <ChapterClosureBanner>
+      <StatusMessage
+        tone="warning"
+        action={<Button variant="ghost" size="sm" label={t('trash.restore')} clickAction={restoring.run} />}
+      >
+        {restoring.error ?? t('editor.chapter.deletedRemotely')}
+      </StatusMessage>
+    </ChapterClosureBanner>
   )
 }

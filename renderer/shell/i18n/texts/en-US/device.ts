@@ -152,6 +152,7 @@ export const device = {
   'updates.reportAiContent': 'Report what the AI wrote',
   'updates.reportAiContentDescription': 'Write to us.',
   'notifications.banner.more': 'More: {count}',
+  'notifications.banner.chapterClosure': 'Chapter deleted',
   'notifications.banner.moreLabel': 'Other notices',
   'notifications.banner.expand': 'Show: {name}',
 } satisfies Record<keyof typeof source, string>

@@ -155,6 +155,7 @@ export const device = {
   'updates.reportAiContent': 'AIが書いた内容を報告',
   'updates.reportAiContentDescription': 'メールでお知らせください。',
   'notifications.banner.more': 'ほか{count}件',
+  'notifications.banner.chapterClosure': '章が削除されました',
   'notifications.banner.moreLabel': 'ほかのお知らせ',
   'notifications.banner.expand': '表示：{name}',
 } satisfies Record<keyof typeof source, string>

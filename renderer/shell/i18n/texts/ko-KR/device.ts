@@ -152,6 +152,7 @@ export const device = {
   'updates.reportAiContent': 'AI가 쓴 내용 신고',
   'updates.reportAiContentDescription': '메일로 알려 주세요.',
   'notifications.banner.more': '{count}개 더',
+  'notifications.banner.chapterClosure': '회차 삭제됨',
   'notifications.banner.moreLabel': '다른 알림',
   'notifications.banner.expand': '펼치기: {name}',
 } satisfies Record<keyof typeof source, string>

@@ -22,6 +22,7 @@ import { shortcuts } from './shortcuts.ts'
 import { sync } from './sync.ts'
 import { textLint } from './text-lint.ts'
 import { trash } from './trash.ts'
+import { updates } from './updates.ts'
 
 export default {
   ...common,
@@ -48,4 +49,5 @@ export default {
   ...auth,
   ...onboarding,
   ...shortcuts,
+  ...updates,
 }

@@ -143,6 +143,7 @@ export const device = {
   'updates.reportAiContent': 'รายงานสิ่งที่ AI เขียน',
   'updates.reportAiContentDescription': 'เขียนถึงเรา',
   'notifications.banner.more': 'อีก {count} รายการ',
+  'notifications.banner.chapterClosure': 'ตอนถูกลบแล้ว',
   'notifications.banner.moreLabel': 'การแจ้งเตือนอื่น',
   'notifications.banner.expand': 'แสดง: {name}',
 } satisfies Record<keyof typeof source, string>

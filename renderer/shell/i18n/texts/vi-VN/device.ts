@@ -151,6 +151,7 @@ export const device = {
   'updates.reportAiContent': 'Báo cáo nội dung AI viết',
   'updates.reportAiContentDescription': 'Hãy viết thư cho chúng tôi.',
   'notifications.banner.more': 'Còn {count} mục',
+  'notifications.banner.chapterClosure': 'Chương đã bị xóa',
   'notifications.banner.moreLabel': 'Thông báo khác',
   'notifications.banner.expand': 'Hiện: {name}',
 } satisfies Record<keyof typeof source, string>

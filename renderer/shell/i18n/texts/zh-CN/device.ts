@@ -143,6 +143,7 @@ export const device = {
   'updates.reportAiContent': '举报 AI 写的内容',
   'updates.reportAiContentDescription': '写信告诉我们。',
   'notifications.banner.more': '还有 {count} 条',
+  'notifications.banner.chapterClosure': '章节已删除',
   'notifications.banner.moreLabel': '其他提醒',
   'notifications.banner.expand': '展开：{name}',
 }

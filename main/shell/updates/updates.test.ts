@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PublishedRelease, Updater } from '../../../desktop/index.ts'
+import type { UpdateState } from '../../../shared/updates/index.ts'
+import type { RuntimeLifecycle } from '../../runtime/index.ts'
+import { UpdateController } from './controller.ts'
+import { UpdateInstaller } from './installer.ts'
+
+const release = (version: string): PublishedRelease => ({
+  version,
+  releaseName: null,
+  releaseDate: null,
+  releaseNotes: null,
+  file: { url: 'a', sha512: '', size: 1 },
+})
+
+let latest: PublishedRelease | undefined
+const updater = {
+  check: vi.fn(async () => latest),
+  download: vi.fn<Updater['download']>(async () => {}),
+  restore: async () => undefined,
+  install: async () => {},
+}
+const notify = vi.fn(async () => {})
+let controller: UpdateController
+let seen: UpdateState['status'][]
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  latest = release('1.5.0')
+  seen = []
+  const broadcast = ({ status }: UpdateState) => {
+    if (seen.at(-1) !== status) seen.push(status)
+  }
+  controller = new UpdateController({ updater, currentVersion: '1.4.2', broadcast, notify })
+})
+afterEach(() => {
+  controller.stopChecks()
+  vi.useRealTimers()
+})
+
+test('switched on, updates are looked for at once and every few hours, fetched and told of', async () => {
+  latest = undefined
+  controller.setAutomatic(true)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(controller.state.status).toBe('not-available')
+  latest = release('1.5.0')
+  await vi.advanceTimersByTimeAsync(6 * 60 * 60_000)
+  expect(seen).toEqual(['checking', 'not-available', 'checking', 'available', 'downloading', 'downloaded'])
+  expect(notify).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ version: '1.5.0' }))
+  await controller.check()
+  expect(updater.check).toHaveBeenCalledTimes(2)
+})
+
+test('a version that its author does not want is neither fetched nor told of, but the next one is', async () => {
+  controller.setSkipped('1.5.0')
+  controller.setAutomatic(true)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(controller.state).toMatchObject({ status: 'available', skipped: true })
+  latest = release('1.6.0')
+  await controller.check()
+  expect(controller.state).toMatchObject({ status: 'downloaded', skipped: false })
+  expect(updater.download).toHaveBeenCalledOnce()
+  expect(notify).toHaveBeenCalledOnce()
+})
+
+test('a download that breaks off can be tried again', async () => {
+  await controller.check()
+  updater.download.mockRejectedValueOnce(new Error('offline'))
+  expect(await controller.download()).toMatchObject({
+    status: 'error',
+    error: 'UPDATE_FAILED',
+    info: { version: '1.5.0' },
+  })
+  expect(await controller.download()).toMatchObject({ status: 'downloaded', error: null })
+})
+
+test('an install that is refused leaves everything as it was; one that fails later starts the program anew', async () => {
+  const happened: string[] = []
+  const release = () => void happened.push('released')
+  let verdict: ReturnType<RuntimeLifecycle['admitTerminalAction']> = {
+    status: 'refused_active_work',
+    activeKinds: ['assistant_run'],
+  }
+  let canSave = false
+  let startInstaller = async () => {}
+  const installer = new UpdateInstaller({
+    isDownloaded: () => true,
+    lifecycle: () => ({
+      admitTerminalAction: () => verdict,
+      prepareForExit: async () => {
+        happened.push('stopped')
+        return { status: 'closed' }
+      },
+    }),
+    blockingWork: () => [],
+    freeze: async () => canSave,
+    startInstaller: () => startInstaller(),
+    end: async () => void happened.push('ended'),
+    announceFailure: async (failure) => void happened.push(failure),
+    startAnew: async () => void happened.push('started anew'),
+  })
+  expect(await installer.install('w')).toMatchObject({ status: 'blocked', activeKinds: ['assistant_run'] })
+  verdict = { status: 'admitted', admission: { hold: { release }, hadActiveWork: false } }
+  expect(await installer.install('w')).toEqual({ status: 'failed', code: 'SAVE_FAILED' })
+  expect(happened.splice(0)).toEqual(['released'])
+
+  canSave = true
+  const [one, other] = await Promise.all([installer.install('w'), installer.install('v')])
+  expect([one, other]).toEqual([{ status: 'installing' }, { status: 'installing' }])
+  expect(happened.splice(0)).toEqual(['stopped', 'ended'])
+
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  startInstaller = () => Promise.reject(new Error('no such file'))
+  expect(await installer.install('w')).toEqual({ status: 'failed', code: 'INSTALL_FAILED' })
+  expect(happened).toEqual(['stopped', 'INSTALL_FAILED', 'started anew'])
+})
