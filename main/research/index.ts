@@ -16,6 +16,7 @@ import { registerReportHandlers } from './reports/handlers.ts'
 export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
 export { forgetReadPage, recordReadPage } from './pages/index.ts'
 export { listReportNotes } from './reports/notes.ts'
+export { delegateReading } from './tasks/index.ts'
 export {
   getResearchReport,
   insertResearchReport,

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
 import { getActiveAgentCommand } from '../assistant/record/index.ts'
 import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
@@ -6,6 +7,7 @@ import { skillsSubsystem } from '../skills/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { clearImportMaterials } from './books/held-texts.ts'
 import { ReferenceImportService } from './books/import-service.ts'
+import { deleteSource } from './deletion/handlers.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 
@@ -36,12 +38,12 @@ afterEach(async () => {
   await talk.end()
 })
 
-async function bringBook() {
-  const bytes = new TextEncoder().encode(BOOK)
+async function bringBook(text = BOOK, title = 'The Quay') {
+  const bytes = new TextEncoder().encode(text)
   const staged = await imports.stage('page', 'r', { name: 'quay.txt', bytes })
   if (staged.status === 'failed') throw new Error(staged.reason)
   const { stagingId, known } = staged.preview
-  const named = known ?? { title: 'The Quay', bookAuthor: 'Ann Lee' }
+  const named = known ?? { title, bookAuthor: 'Ann Lee' }
   const reattachRevisionId = known?.revisionId
   const source = await imports.commit('page', {
     stagingId,
@@ -51,6 +53,7 @@ async function bringBook() {
   })
   const { id: sourceId, revisionId, title: label } = source
   talk.references = [{ type: 'research_source', sourceId, revisionId, label }]
+  return sourceId
 }
 
 const readChapter = (number: number) => ({
@@ -168,6 +171,42 @@ test('a long request is read and not stored, and sent twice it is one run', asyn
   await talk.settled()
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('This is how I want it done.')
   expect(everythingStored()).not.toContain('This is how I want it done.')
+})
+
+test('an answer is shown paragraph by paragraph, each once it was held against the book', async () => {
+  await bringBook()
+  const pause = { pauseMs: 300 }
+  const text = ['He waits.\n', `\n${SENTENCE} `, SENTENCE, '\n\nNobody ', 'comes.']
+  await talk.send('/deconstruct', { calls: [readChapter(1)] }, { text, ...pause })
+  const shown = async () => {
+    const { items } = projectAssistantJournal(talk.runId, await talk.events())
+    return items.flatMap((item) => (item.kind === 'text' ? item.text.trim() : []))
+  }
+  await vi.waitFor(async () => expect(await shown()).toEqual(['He waits.']), 3000)
+  await vi.waitFor(async () => expect(await shown()).toEqual([`He waits.\n\n${WITHHELD_NOTICE}`]), 3000)
+  expect(await talk.status()).toBe('running')
+  await talk.settled()
+  expect(await shown()).toEqual([`He waits.\n\n${WITHHELD_NOTICE}\n\nNobody comes.`])
+})
+
+test('a book that is deleted takes nothing from another one that the conversation reads meanwhile', async () => {
+  const sourceId = await bringBook()
+  await talk.send('/deconstruct', { calls: [readChapter(1)] }, { text: ['So far.'] })
+  await talk.settled()
+  const words = 'The widow counted her seventeen keys twice before she opened the door to the sea.'
+  await bringBook(`Chapter 1\n\n${words}`, 'Keys')
+  const read = { name: 'read_research_source', args: { name: 'Keys', filter: { number: 1 } } }
+  const options = [{ label: 'This' }, { label: 'That' }]
+  const ask = { name: 'ask', args: { questions: [{ question: 'Which way?', options }] } }
+  await talk.send('And this one', { calls: [read] }, { calls: [ask] }, { text: [words] })
+  expect(await talk.settled()).toBe('waiting_user')
+  await deleteSource(talk.database, sourceId, true)
+  const { interactionId } = (await talk.cards())[0]!
+  const answers = [{ question: 'Which way?', answers: ['This'] }]
+  await talk.ask('aiAssistantAskRespond', { ...talk.run, interactionId, answers })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers().at(-2)).toContain(words)
+  expect(everythingStored()).not.toContain('seventeen keys')
 })
 
 test('a message that points at a deleted report is sent, and says so', async () => {

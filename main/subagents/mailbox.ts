@@ -140,7 +140,7 @@ export function sendMail(
       'MAILBOX_FULL',
       'No more messages fit. Put the rest into your report, or wait until they are read.',
     )
-  const kept = recordPorts.whatMayBeStored(connection, { runId: senderRunId, kind: 'message' }, content)
+  const kept = recordPorts.whatMayBeStored(connection, { runId: senderRunId, kind: 'mail' }, content)
   if (!kept) throw new DocumentError(NOT_STORABLE.code, NOT_STORABLE.message)
   const eventId = env.uuid()
   connection

@@ -11,6 +11,7 @@ import {
   createAiAssistantSession,
   getActivePlanSet,
   getAgentSettings,
+  NOT_STORABLE,
   novelOfSession,
   readRunTurnContext,
   recordPorts,
@@ -96,7 +97,7 @@ export function sendOut(
     projectId === null ? { scopeType: 'global' } : { scopeType: 'project', projectId },
     undefined,
     {
-      title: label && keepWords(connection, parentRunId, 'title', label),
+      title: label && labelToStore(connection, parentRunId, label),
       parentSessionId,
       approvalMode: getAgentSettings(connection, parentSessionId).approvalMode,
     },
@@ -118,8 +119,8 @@ export function sendOut(
       parentToolCallId: call.providerCallId,
       childSessionId,
       childRunId,
-      label: (label && keepWords(connection, parentRunId, 'title', label)) || null,
-      instructions: keepWords(connection, parentRunId, 'message', instructions),
+      label: (label && labelToStore(connection, parentRunId, label)) || null,
+      instructions,
       grant: createGrant(connection, { parentSessionId, childSessionId, profile, writes: plan !== null }),
     },
     env.now(),
@@ -180,6 +181,8 @@ function beginRun(
   }: { parentRunId: string; childSessionId: string; role: RunRole; content: string },
   env: Env = systemEnv,
 ): { runId: string } {
+  if (recordPorts.whatMayBeStored(connection, { runId: parentRunId, kind: 'mail' }, content) === null)
+    throw new DocumentError(NOT_STORABLE.code, NOT_STORABLE.message)
   const { providerId, modelId, apiMode } = requireRun(connection, parentRunId)
   const { commandInvocation: _, ...context } = readRunTurnContext(connection, parentRunId)!
   return submitAuthoredTurn(
@@ -199,8 +202,8 @@ function beginRun(
   )
 }
 
-const keepWords = (connection: Connection, runId: string, kind: 'title' | 'message', words: string): string =>
-  recordPorts.whatMayBeStored(connection, { runId, kind }, words) ?? ''
+const labelToStore = (connection: Connection, runId: string, label: string): string =>
+  recordPorts.whatMayBeStored(connection, { runId, kind: 'title' }, label) ?? ''
 
 function assertPlaceFor(connection: Connection, parentRunId: string): void {
   if (listAtWorkFor(connection, parentRunId).length >= MAX_CONCURRENT_SUBAGENTS)

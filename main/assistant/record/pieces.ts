@@ -26,6 +26,8 @@ interface Stretch {
   /** Of the stored text's event, which the next one replaces. */
   sequence?: number
   startedSequence?: number
+  /** Its text. */
+  kept?: string
 }
 
 interface RunPieces {
@@ -72,7 +74,8 @@ export function createRunPieces(database: LocalDatabase, runId: string, env: Env
             phase: isText ? phase : 'provisional',
           } as const
           const kept = recordPorts.whatMayBeStored(connection, place, isText ? text : news)
-          if (kept === null) return undefined
+          if (kept === null || (phase === 'provisional' && isText && kept === stretch.kept)) return undefined
+          stretch.kept = kept
           if (piece.kind === 'args') {
             const payload = { toolCallId: piece.toolCallId, delta: kept }
             return { runId, eventType: 'tool_call_args', payload }

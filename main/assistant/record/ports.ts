@@ -17,6 +17,8 @@ interface RunContents {
   proposal: unknown
   /** The author's words. */
   message: string
+  /** What one run writes to another, such as a helper's task. It is kept as it is, or refused. */
+  mail: string
   /** The author's answers to questions, as JSON. */
   reply: string
   title: string

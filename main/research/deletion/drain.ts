@@ -1,5 +1,6 @@
 import { executionSupervisor } from '../../assistant/calls/index.ts'
 import { stopSessionRun } from '../../assistant/index.ts'
+import { findLiveRun } from '../../assistant/record/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { dropHeldValues } from '../material/index.ts'
@@ -32,7 +33,8 @@ export async function drainResearchMaterialRuns(
         'CONFLICT',
         'Research material executions are still stopping. Retry the deletion.',
       )
-    dropHeldValues(sessionId)
+    // It may be at work on another book by now, whose words must still be known.
+    if (!database.read((db) => findLiveRun(db, sessionId))) dropHeldValues(sessionId)
   }
   await database.writeTransaction((db) =>
     db

@@ -51,8 +51,21 @@ export const heldValues = (sessionId: string): ReadonlyMap<string, RealValues> |
 /** Undefined when the conversation has read nothing that could be copied. */
 export const readTextsOf = (sessionId: string): ReadTexts | undefined => find(sessionId)?.texts
 
+/** With what its helpers have read. */
 export function dropHeldValues(sessionId: string): void {
-  conversations.delete(sessionId)
+  const texts = conversations.get(sessionId)?.texts
+  for (const [id, conversation] of conversations) if (conversation.texts === texts) conversations.delete(id)
+}
+
+/** A run begins, and what it is about to read must not go before it has ended. */
+export function keepForRun(sessionId: string): void {
+  delete find(sessionId)?.freeSince
+}
+
+/** A helper and whoever has sent it out repeat nothing that either has read. */
+export function readTogether(sessionId: string, senderSessionId: string): void {
+  const texts = find(senderSessionId)?.texts ?? find(sessionId)?.texts ?? new ReadTexts()
+  for (const id of [sessionId, senderSessionId]) open(id).texts = texts
 }
 
 /** Remembers a text that is read, so that nothing of it is stored. False when memory has no room for it: then nobody may read it. */

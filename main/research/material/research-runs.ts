@@ -1,12 +1,14 @@
-import { getActiveAgentCommand, readRunTurnContext } from '../../assistant/record/index.ts'
+import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
+import { findRun, getActiveAgentCommand, readRunTurnContext } from '../../assistant/record/index.ts'
 import { type Connection, registerAccountCache, statement } from '../../runtime/index.ts'
-import { readTextsOf } from './held-values.ts'
+import { keepForRun, readTextsOf, readTogether } from './held-values.ts'
 
 export const DECONSTRUCT = 'deconstruct'
 
 interface KnownRun {
   sessionId: string
   isResearch: boolean
+  isHelper: boolean
 }
 
 /** Asked with every piece that a model says. */
@@ -36,23 +38,41 @@ export const isResearchRun = (connection: Connection, runId: string): boolean =>
 /** From here on the run reads a book. */
 export function markResearchRun(connection: Connection, runId: string): void {
   const run = researchRun(connection, runId)
-  if (run) runs.set(runId, { sessionId: run.sessionId, isResearch: true })
+  if (run) runs.set(runId, { ...run, isResearch: true })
 }
 
 function readRun(connection: Connection, runId: string): KnownRun | undefined {
-  const sessionId = statement(connection, 'SELECT session_id FROM ai_assistant_runs WHERE id = ?')
-    .pluck()
-    .get(runId) as string | undefined
-  if (sessionId === undefined) return undefined
+  const run = findRun(connection, runId)
+  if (!run) return undefined
+  const { sessionId } = run
+  const sender = findSender(connection, sessionId)
+  const isForResearch = sender !== undefined && isResearchRun(connection, sender.id)
+  if (!isTerminalRunStatus(run.status)) {
+    keepForRun(sessionId)
+    if (isForResearch) readTogether(sessionId, sender.sessionId)
+  }
   const context = readRunTurnContext(connection, runId)
   const isResearch =
+    isForResearch ||
     context?.ephemeralResearchInput === 1 ||
     context?.commandInvocation?.slug === DECONSTRUCT ||
     (context?.references ?? []).some(({ type }) => type === 'research_source' || type === 'deconstruction') ||
     getActiveAgentCommand(connection, sessionId)?.name === DECONSTRUCT ||
     hasReadBook(connection, sessionId, runId)
-  return { sessionId, isResearch }
+  return { sessionId, isResearch, isHelper: sender !== undefined }
 }
+
+/** The latest run of the conversation that a helper works for: only while that is at work, anything is sent to it. */
+const findSender = (
+  connection: Connection,
+  sessionId: string,
+): { id: string; sessionId: string } | undefined =>
+  statement(
+    connection,
+    `SELECT r.id, r.session_id AS sessionId FROM ai_assistant_sessions s
+       JOIN ai_assistant_runs r ON r.session_id = s.parent_session_id
+     WHERE s.id = ? ORDER BY r.turn_sequence DESC, r.started_at DESC LIMIT 1`,
+  ).get(sessionId) as { id: string; sessionId: string } | undefined
 
 /** Whether the author wants a book taken apart now: what was read earlier makes a research run, too. */
 export const isDeconstructing = (

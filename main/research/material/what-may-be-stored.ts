@@ -38,12 +38,14 @@ interface Place {
   isFinal: boolean
   /** The run itself reads a book, not only an earlier one of its conversation. */
   isResearch: boolean
+  isHelper: boolean
 }
 
 /** By kind, what may be stored of a run that reads a book. */
 const RULES: Record<string, (value: never, place: Place) => unknown> = {
-  // Nothing shows before it is whole and was looked at.
-  said: (text: string, { sessionId, isFinal }) => (isFinal ? withoutCopies(sessionId, text) : null),
+  // Nothing shows before it was looked at, and that takes whole paragraphs.
+  said: (text: string, { sessionId, isFinal }) =>
+    isFinal ? withoutCopies(sessionId, text) : withoutCopies(sessionId, wholeParagraphs(text)) || null,
   summary: (text: string, { sessionId }) => withoutCopies(sessionId, text),
   title: (text: string, { sessionId }) => (isCopied(sessionId, text) ? null : text),
   failure: (text: string, { sessionId }) => (isCopied(sessionId, text) ? WITHHELD_NOTICE : text),
@@ -67,8 +69,10 @@ const RULES: Record<string, (value: never, place: Place) => unknown> = {
     hold(place, { result: value })
     return { kind: 'research_output_withheld', message: WITHHELD_NOTICE }
   },
+  mail: (text: string, { sessionId }) => (isCopied(sessionId, text) ? null : text),
   message(text: string, place) {
-    if (text.length <= MAX_OWN_WORDS || !mayBePasted(place, text)) return text
+    // What a helper is told was looked at as mail.
+    if (place.isHelper || text.length <= MAX_OWN_WORDS || !mayBePasted(place, text)) return text
     hold(place, { text })
     return RECEIVED_NOTICE
   },
@@ -86,10 +90,10 @@ export const whatMayBeStored: WhatMayBeStored = (connection, place, value) => {
   if (kind === 'args' && beginsResearch(toolName, value as string)) markResearchRun(connection, runId)
   const run = researchRun(connection, runId)
   if (!run?.seesBook) return value
-  const { sessionId, isResearch } = run
+  const { sessionId, isResearch, isHelper } = run
   const isFinal = phase !== 'provisional'
   const rule = RULES[kind] as (given: unknown, where: Place) => unknown
-  return rule(value, { runId, sessionId, id, toolName, isFinal, isResearch }) as typeof value | null
+  return rule(value, { runId, sessionId, id, toolName, isFinal, isResearch, isHelper }) as typeof value | null
 }
 
 /** Once the book is done, an author's long words are their own again, unless they repeat it. */
@@ -103,6 +107,8 @@ const beginsResearch = (toolName: string | undefined, args: string): boolean =>
 
 const withoutCopies = (sessionId: string, text: string): string =>
   readTextsOf(sessionId)?.withoutCopies(text) ?? text
+
+const wholeParagraphs = (text: string): string => /^[^]*\n(?=[^\S\n]*\n)/.exec(text)?.[0] ?? ''
 
 const isCopied = (sessionId: string, value: unknown): boolean => readTextsOf(sessionId)?.areIn(value) ?? false
 

@@ -5,9 +5,11 @@ import type { Connection } from '../../runtime/index.ts'
 import { isDeconstructing, isResearchRun } from '../material/index.ts'
 import {
   beginResearchWorkspace,
+  findDelegatedReading,
   isMainResearchScope,
   readResearchWorkspace,
   recordResearchReadSpan,
+  type ResearchAuthority,
   type ResearchWorkspace,
   resumeResearchWorkspace,
 } from '../tasks/index.ts'
@@ -15,8 +17,8 @@ import { dropPage, initializeAcquisition, placePage, type WebPage } from './acqu
 import { retainPageText } from './held-pages.ts'
 
 /**
- * Makes what was read of a page evidence for the report on its book. Null when the run takes no book apart, or one from a file.
- * The pages of one conversation belong to one book until that is finished.
+ * Makes what was read of a page evidence for the report on its book. Null when nobody takes a book apart here, or one from a
+ * file. The pages of one conversation belong to one book until that is finished.
  */
 export async function recordReadPage(
   scope: ToolScope,
@@ -24,36 +26,42 @@ export async function recordReadPage(
   { start, end }: { start: number; end: number },
   call: ToolInstance,
 ): Promise<{ readSpanId: string; taskId: string } | null> {
-  if (end <= start || !isMainResearchScope(scope)) return null
+  if (end <= start) return null
   return enqueueToolObservation(scope, (connection) => {
-    if (!isResearchRun(connection, scope.runId!)) return null
-    const workspace =
-      openWorkspace(connection, scope) ??
-      (isBookOnWeb(connection, scope)
-        ? beginResearchWorkspace(connection, scope, {
-            source: { kind: 'web', url: page.url },
-            title: page.title,
-          })
-        : null)
-    if (!workspace || !isOnWeb(workspace)) return null
-    const { authority } = workspace
+    const authority = findDelegatedReading(connection, scope.sessionId) ?? openBook(connection, scope, page)
+    if (!authority) return null
+    const { taskId } = authority
     initializeAcquisition(connection, authority, page.url)
-    const chapterId = placePage(connection, authority.taskId, page)
-    if (!retainPageText(chapterId, authority.sessionId, page.text))
-      throw new Error('Research material exceeds the memory limit.')
+    const chapterId = placePage(connection, taskId, page)
     const passage = { chapterId, start, end, text: page.text.slice(start, end) }
     const { id: readSpanId } = recordResearchReadSpan(connection, authority, passage, call)
-    return { readSpanId, taskId: authority.taskId }
+    // At last, since memory takes nothing back.
+    if (!retainPageText(chapterId, authority.sessionId, page.text))
+      throw new Error('Research material exceeds the memory limit.')
+    return { readSpanId, taskId }
   })
 }
 
 /** The page could not be read this time. */
 export async function forgetReadPage(scope: ToolScope, url: string): Promise<void> {
-  if (!isMainResearchScope(scope)) return
   await enqueueToolObservation(scope, (connection) => {
-    const workspace = readResearchWorkspace(connection, scope)
-    if (workspace && isOnWeb(workspace)) dropPage(connection, workspace.authority.taskId, url)
+    const workspace = isMainResearchScope(scope) ? readResearchWorkspace(connection, scope) : null
+    const own = workspace && isOnWeb(workspace) ? workspace.authority : undefined
+    const authority = own ?? findDelegatedReading(connection, scope.sessionId)
+    if (authority) dropPage(connection, authority.taskId, url)
   })
+}
+
+/** That on the web which the conversation takes apart. With its first page it begins. */
+function openBook(connection: Connection, scope: ToolScope, page: WebPage): ResearchAuthority | undefined {
+  if (!isMainResearchScope(scope) || !isResearchRun(connection, scope.runId)) return undefined
+  const source = { kind: 'web', url: page.url } as const
+  const workspace =
+    openWorkspace(connection, scope) ??
+    (isBookOnWeb(connection, scope)
+      ? beginResearchWorkspace(connection, scope, { source, title: page.title })
+      : null)
+  return workspace && isOnWeb(workspace) ? workspace.authority : undefined
 }
 
 /** A finished one begins nothing new. */

@@ -30,12 +30,12 @@ const FINGERPRINT = `coalesce(
      JOIN reference_source_chapters c ON c.revision_id = r.id AND c.id = @chapterId
    WHERE t.id = @taskId))`
 
-/** Call it in the write that checks the authority. The span counts once its call has succeeded. */
+/** Call it in the write that checks the authority. The span counts once its call, which may be a helper's, has succeeded. */
 export function recordResearchReadSpan(
   connection: Connection,
-  { taskId, sessionId, runId }: ResearchAuthority,
+  { taskId }: ResearchAuthority,
   { chapterId, start, end, text }: ReadPassage,
-  call: Pick<ToolInstance, 'id'>,
+  { id: callId, sessionId, runId }: Pick<ToolInstance, 'id' | 'sessionId' | 'runId'>,
   env: Env = systemEnv,
 ): ReadSpan {
   if (end <= start || text.length !== end - start) {
@@ -67,9 +67,17 @@ export function recordResearchReadSpan(
   statement(
     connection,
     'INSERT INTO research_span_deliveries (span_id, instance_id) VALUES (?, ?) ON CONFLICT DO NOTHING',
-  ).run(id, call.id)
+  ).run(id, callId)
   return { id, chapterId, start, end }
 }
+
+/** Helpers that read for the task count once their report was read. */
+const IS_REPORTED = `EXISTS (
+  SELECT 1 FROM research_reader_delegations d
+    JOIN ai_assistant_subagent_events e ON e.child_session_id = d.child_session_id AND e.kind = 'terminal'
+  WHERE d.child_session_id = s.session_id AND d.task_id = s.task_id AND d.parent_session_id = @sessionId
+    AND e.child_run_id = s.run_id AND e.transport_ack_run_id IS NOT NULL
+    AND json_extract(e.delivery_json, '$.status') IN ('complete', 'partial'))`
 
 /** What the conversation has read for a task, in all of its runs, as far as the text still is the same. */
 export const verifiedResearchSpans = (
@@ -80,7 +88,7 @@ export const verifiedResearchSpans = (
     connection,
     `SELECT s.id, s.chapter_id AS chapterId, s.start_offset AS start, s.end_offset AS end
      FROM research_read_spans s
-     WHERE s.task_id = @taskId AND s.session_id = @sessionId
+     WHERE s.task_id = @taskId AND (s.session_id = @sessionId OR ${IS_REPORTED})
        AND (s.requires_delivery = 0 OR EXISTS (
          SELECT 1 FROM research_span_deliveries d JOIN ai_assistant_message_parts p ON p.id = d.instance_id
          WHERE d.span_id = s.id AND p.lifecycle_status = 'completed'))

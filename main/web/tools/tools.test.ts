@@ -184,3 +184,55 @@ test('in a novel a helper reads the web, and hears nothing of the book', async (
   }
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('£50: https://lamps.com/')
 })
+
+test('a helper reads pages of a book for the report on it, and neither they nor a brief that repeats the book are stored', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  subagentsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  onTestFinished(() => runtimeShutdownRegistry.disposeSessions())
+  const pages = [
+    'Nobody on the quay asked why the ferry had come without its lamp.',
+    'The widow counted her seventeen keys twice before she opened the door to the sea.',
+  ]
+  let reads = 0
+  browserThatSees(() => `<title>Tide</title><p>${pages[Math.min(1, reads++)]}`)
+  const read = (name: string) =>
+    callOf('web_fetch', { urls: [`https://tides.com/${name}`], useBrowser: true })
+  const report = (args: object) => callOf('write_deconstruction_report', args)
+  const plot = `> ${pages[1]}\n>\n> — Page 2`
+  const sendOut = (instructions: string) =>
+    callOf('spawn_subagent', { instructions, profile: 'web_research' })
+  const says: Record<string, Answer[]> = {
+    helper: [
+      read('2'),
+      callOf('submit_subagent_report', { status: 'complete', conclusion: 'She is careful.' }),
+      { text: ['Done.'] },
+    ],
+    assistant: [
+      read('1'),
+      sendOut(`What comes behind this? ${pages[0]}`),
+      sendOut('Read the second page.'),
+      callOf('wait_for_subagents', { ids: [resultOf('spawn_subagent.subagentId')] }),
+      report({ action: 'save_draft', title: 'Tide', analysis: { plot } }),
+      report({ action: 'publish' }),
+      { text: ['Published.'] },
+    ],
+  }
+  const heard: string[] = []
+  const speak = (messages: readonly ChatMessage[]) => {
+    const isHelper = !JSON.stringify(messages).includes('/deconstruct')
+    if (!isHelper) heard.push(JSON.stringify(messages.at(-1)))
+    return says[isHelper ? 'helper' : 'assistant']!.shift()!
+  }
+  await talk.send('/deconstruct https://tides.com/1', ...Array.from({ length: 10 }, () => speak))
+  expect(await talk.settled()).toBe('completed')
+  expect(heard[2]).toContain('NOT_STORABLE')
+  const [made] = talk.database.read(readPersonalReports)
+  const { snapshot } = talk.database.read((db) => getResearchReport(db, made!.id))!
+  expect(snapshot.scope).toMatchObject({ readPages: 2, fullyReadPages: 2 })
+  await talk.database.writeTransaction((db) => db.prepare('DELETE FROM research_reports').run())
+  const stored = talk.database.read((db) => {
+    const tables = db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").pluck().all() as string[]
+    return JSON.stringify(tables.map((name) => db.prepare(`SELECT * FROM "${name}"`).all()))
+  })
+  for (const words of ['without its lamp', 'seventeen keys']) expect(stored).not.toContain(words)
+})

@@ -89,8 +89,8 @@ export const webFetch = (scope: ToolScope, readPageImpl = readWebPage) => {
           const shown = shownPage(url, page, { offset, length, cursor })
           return { ...shown, ...(await recordEvidence(scope, page, shown, call)) }
         } catch (error) {
-          // Whoever stops reading has found nothing wrong with the page.
-          if (!batch.signal.aborted) await forgetReadPage(scope, url)
+          // Whoever stops reading, or asks for the wrong part, has found nothing wrong with the page.
+          if (!batch.signal.aborted && !(error instanceof StaleCursorError)) await forgetReadPage(scope, url)
           return failedPage(url, error, batch.signal)
         }
       }
