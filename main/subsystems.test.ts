@@ -4,7 +4,6 @@ import './subsystems.ts'
 
 /** Asked of helpers, reviews, hosted batches, official books and sync. Whoever builds one of them strikes it out. */
 const WAITING = [
-  'enqueueChapterDeletion',
   'findHostedBatch',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',

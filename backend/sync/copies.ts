@@ -69,7 +69,10 @@ export function nextCursor(copy: Database.Database): number {
 
 /** As after a loss of everything: the dataset is empty, and another one. */
 export function beginDataset(copy: Database.Database): void {
-  copy.exec('DELETE FROM entities; DELETE FROM updates; DELETE FROM update_keys;')
+  copy.exec(`
+    DELETE FROM entities; DELETE FROM updates; DELETE FROM update_keys; DELETE FROM deletions;
+    DELETE FROM gone_novels; DELETE FROM freed_texts;
+  `)
   copy
     .prepare(`UPDATE dataset SET incarnation = ?, generation = 1, last_cursor = ${FIRST_CURSOR - 1}`)
     .run(randomUUID())
@@ -77,6 +80,25 @@ export function beginDataset(copy: Database.Database): void {
 
 export function beginGeneration(copy: Database.Database): void {
   copy.exec('UPDATE dataset SET generation = generation + 1')
+}
+
+/** As after months: nobody hears any more of what was deleted. Novels in the bin stay. */
+export function cleanUp(copy: Database.Database): void {
+  copy.exec(`
+    DELETE FROM entities WHERE is_deleted AND (
+      entity_type <> 'projects' OR local_id IN (SELECT project_id FROM gone_novels)
+    ) AND NOT EXISTS (
+      SELECT 1 FROM entities AS other WHERE NOT other.is_deleted AND other.payload LIKE '%' || entities.local_id || '%'
+    );
+    DELETE FROM gone_novels; DELETE FROM freed_texts; DELETE FROM deletions;
+    UPDATE dataset SET gc_epoch = gc_epoch + 1;
+  `)
+}
+
+/** Gives the room of what was deleted back to the disk. */
+export function shrink(copy: Database.Database): void {
+  copy.exec('VACUUM')
+  copy.pragma('wal_checkpoint(TRUNCATE)')
 }
 
 /** The second one has more digits, so that whoever compares cursors as text is found out at once. */
@@ -119,4 +141,13 @@ const SCHEMA = `
     fingerprint TEXT NOT NULL,
     cursor INTEGER NOT NULL
   ) STRICT;
+
+  CREATE TABLE IF NOT EXISTS deletions (
+    command_id TEXT PRIMARY KEY,
+    is_kept INTEGER NOT NULL,
+    freed_bytes INTEGER NOT NULL
+  ) STRICT;
+  -- Novels that were deleted for good, and chapters whose texts were: nobody sends anything there any more.
+  CREATE TABLE IF NOT EXISTS gone_novels (project_id TEXT PRIMARY KEY) STRICT;
+  CREATE TABLE IF NOT EXISTS freed_texts (chapter_id TEXT PRIMARY KEY) STRICT;
 `

@@ -12,10 +12,13 @@ export interface StoredEntity {
   isDeleted: 0 | 1
   payload: string
   updatedAt: number
+  /** A novel that was deleted for good. */
+  isGone: 0 | 1
 }
 
 const COLUMNS = `entity_type AS entityType, local_id AS localId, cursor, version, device_id AS deviceId,
-  content_hash AS contentHash, is_deleted AS isDeleted, payload, updated_at AS updatedAt`
+  content_hash AS contentHash, is_deleted AS isDeleted, payload, updated_at AS updatedAt,
+  entity_type = 'projects' AND local_id IN (SELECT project_id FROM gone_novels) AS isGone`
 
 export function findEntity(copy: Database, entityType: string, localId: string): StoredEntity | undefined {
   return copy
@@ -55,6 +58,11 @@ export function takeEntity(copy: Database, operation: MetadataOperation, now: nu
       operation.payload,
       now,
     )
+  // It lives again, and so may all that hangs on it.
+  if (!operation.deleted && entityType === 'projects')
+    copy.prepare('DELETE FROM gone_novels WHERE project_id = ?').run(localId)
+  if (!operation.deleted && entityType === 'chapters')
+    copy.prepare('DELETE FROM freed_texts WHERE chapter_id = ?').run(localId)
   return outcome
 }
 
@@ -87,6 +95,9 @@ function judgeNew(
   { deleted }: MetadataOperation,
   payload: Readonly<Record<string, unknown>>,
 ): Outcome {
+  const isGone = copy.prepare('SELECT 1 FROM gone_novels WHERE project_id = ?')
+  if (typeof payload.project_id === 'string' && isGone.get(payload.project_id))
+    return Outcome.SKIPPED_TOMBSTONE
   const isMissing = ([column, entityType]: [string, string]) =>
     typeof payload[column] === 'string' && !findEntity(copy, entityType, payload[column])
   // Deletions come before all else.

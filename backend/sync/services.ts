@@ -12,10 +12,11 @@ import {
 } from '../../proto/index.ts'
 import { PULL_BYTES, ROW_BYTES, SNAPSHOT_BYTES } from '../limits.ts'
 import type { Pictures } from '../pictures/pictures.ts'
-import { beginGeneration, type Copies, fenceOf } from './copies.ts'
+import { beginGeneration, type Copies, fenceOf, shrink } from './copies.ts'
+import { deleteContent } from './deletions.ts'
 import { assertFence, currentFence, noRoom } from './refusals.ts'
 import { findEntity, listEntitiesAfter, takeEntity } from './rows.ts'
-import { appendUpdate, lastCursorOf, listUpdatesAfter, replaceBeginning } from './texts.ts'
+import { appendUpdate, isFreedText, lastCursorOf, listUpdatesAfter, replaceBeginning } from './texts.ts'
 
 interface CloudParts {
   copies: Copies
@@ -87,10 +88,11 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
           updatedByDeviceId: entity.deviceId,
           contentHash: entity.contentHash,
           deleted: entity.isDeleted === 1,
+          permanentlyDeleted: entity.isGone === 1,
           payload: entity.payload,
           serverUpdatedAt: BigInt(entity.updatedAt),
         })),
-        serverCursor: cursor,
+        serverCursor: hasMore ? cursor : String(lastCursor(copy)),
         hasMore,
         ...currentFence(fenceOf(copy)),
       }
@@ -118,6 +120,30 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
         observedAt: BigInt(now()),
         storageUsedBytes: BigInt(parts.storedBytes(parts.callerOf(context))),
         storageLimitBytes: BigInt(parts.storageLimitBytes()),
+      }
+    },
+
+    startContentDeletion(request, context) {
+      const { commandId, entityType, targetId } = request
+      if (!commandId || !['projects', 'chapters'].includes(entityType))
+        throw new ConnectError('nobody knows what to delete', Code.InvalidArgument)
+      const copy = copyFor(context)
+      const deleted = copy
+        .transaction(() => {
+          assertFence(fenceOf(copy), request, MetadataFenceViolationSchema)
+          return deleteContent(copy, { ...request, knownCursor: Number(request.knownCursor) }, now())
+        })
+        .immediate()
+      for (const key of deleted.pictures) parts.pictures.remove(parts.callerOf(context), key)
+      if (deleted.freedBytes > 0) shrink(copy)
+      return {
+        commandId,
+        entityType,
+        targetId,
+        stage: 'complete',
+        freedMetadataBytes: BigInt(deleted.freedBytes),
+        kept: deleted.isKept,
+        ...currentFence(fenceOf(copy)),
       }
     },
   })
@@ -176,7 +202,8 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
         bodies: localChapterIds.map((localChapterId) => {
           const latestCursor = lastCursorOf(copy, localChapterId)
           const exists = latestCursor > 0
-          return { localChapterId, exists, hasContent: exists, latestCursor: String(latestCursor) }
+          const deleted = isFreedText(copy, localChapterId)
+          return { localChapterId, exists, deleted, hasContent: exists, latestCursor: String(latestCursor) }
         }),
         ...currentFence(fenceOf(copy)),
       }
@@ -274,6 +301,7 @@ function heldOf(copy: Database, entityType: string, localId: string) {
     localId,
     exists: held !== undefined,
     deleted: held?.isDeleted === 1,
+    permanentlyDeleted: held?.isGone === 1,
     version: BigInt(held?.version ?? 0),
     contentHash: held?.contentHash,
     payload: held?.payload,

@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect'
 import { STORAGE_LIMIT_BYTES } from '../limits.ts'
 import type { Pictures } from '../pictures/pictures.ts'
-import { beginDataset, beginGeneration, type Copies } from './copies.ts'
+import { beginDataset, beginGeneration, cleanUp, type Copies } from './copies.ts'
 
 /** What happens to clouds and lines now and then, at a test's word. */
 export class CloudSwitches {
@@ -31,6 +31,11 @@ export class CloudSwitches {
 
   beginGeneration(accountId: string): void {
     beginGeneration(this.#copies.of(accountId))
+  }
+
+  /** The cloud forgets what was deleted long ago, and with it that it ever was there. */
+  cleanUp(accountId: string): void {
+    cleanUp(this.#copies.of(accountId))
   }
 
   /** The cloud loses a single row, and its feed no longer tells of it. */

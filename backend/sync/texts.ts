@@ -63,8 +63,22 @@ function storeUpdate(
     .run(cursor, chapterId, deviceId, Buffer.from(bytes), Number(isCompacted), now)
 }
 
+/** A text that was deleted with its chapter or novel does not come back without them. */
+function assertWanted(copy: Database, { chapterId, projectId }: SentUpdate): void {
+  const isFreed = copy
+    .prepare(
+      'SELECT 1 FROM freed_texts WHERE chapter_id = ? UNION ALL SELECT 1 FROM gone_novels WHERE project_id = ?',
+    )
+    .get(chapterId, projectId)
+  if (isFreed) throw new ConnectError('the chapter was deleted', Code.NotFound)
+}
+
+export const isFreedText = (copy: Database, chapterId: string): boolean =>
+  copy.prepare('SELECT 1 FROM freed_texts WHERE chapter_id = ?').get(chapterId) !== undefined
+
 /** A key that has been here before answers as it did then. */
 function onceForKey(copy: Database, update: SentUpdate, place: string, store: () => number): number {
+  assertWanted(copy, update)
   const { key, chapterId, projectId, deviceId, createdAt, bytes } = update
   const fingerprint = createHash('sha256')
     .update(JSON.stringify([chapterId, projectId, deviceId, createdAt, place]))

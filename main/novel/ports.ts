@@ -10,8 +10,8 @@ import { type Connection, definePorts, type LocalDatabase } from '../runtime/ind
 export interface NovelPorts {
   /** Folds the present relations and states of a novel anew: all at each start, else those that a write has touched. */
   rebuildStoryProjections(connection: Connection, projectId: string, touched?: TouchedFacts): void
-  /** Queues the deletion of a chapter's copy in the cloud, if there is one, in the same write. */
-  enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
+  /** Before a novel goes without its author having looked at it here: keeps what no other computer has of it. */
+  keepUnsentWords(connection: Connection, projectId: string): void
   /** How the last cloud sync of a chapter failed; null when it did not. */
   readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunStatus | null
   /** Brings the texts of chapters from the cloud. False when they cannot be had now; there may be none. */
@@ -60,7 +60,7 @@ export interface ProposedFinding {
 
 export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<NovelPorts>({
   rebuildStoryProjections: () => {},
-  enqueueChapterDeletion: () => {},
+  keepUnsentWords: () => {},
   readChapterSyncFailure: () => null,
   pullChapterTexts: async () => true,
   listAiProposals: () => [],

@@ -7,6 +7,7 @@ import { registerMetadataSyncHandlers } from './health/handlers.ts'
 import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts'
 import { getVaultOwner } from './outbox/index.ts'
 import { accountRows } from './rows/cycle.ts'
+import { keepUnsentWords } from './rows/keep-unsent.ts'
 import { readSyncFailure } from './runs/run-state.ts'
 import { pullChapterTexts } from './texts/install.ts'
 
@@ -21,6 +22,7 @@ connectPreferencePorts({
 })
 
 connectNovelPorts({
+  keepUnsentWords,
   pullChapterTexts,
   readChapterSyncFailure(connection, chapterId) {
     const ownerUserId = getVaultOwner(connection)

@@ -24,6 +24,7 @@ import type { IdentityAuth } from './session/lease.ts'
 import { CloudSyncSessionManager } from './session/manager.ts'
 import { CloudSyncSession } from './session/session.ts'
 import { startChapterYjsSync } from './texts/install.ts'
+import { TrashSweeper } from './trash-sweeper.ts'
 
 let active: CloudSyncSessionManager | undefined
 
@@ -55,13 +56,15 @@ export function installCloudSync(database: LocalDatabase): void {
   })
 
   const news = new PulledNews(database)
+  const sweeper = new TrashSweeper(database)
+  runtimeShutdownRegistry.registerCycle('recycle-retention', sweeper.start())
   runtimeShutdownRegistry.registerCycle(
     'metadata-sync',
     manager.driveSessionCycle({
       intervalMs: METADATA_SYNC_INTERVAL_MS,
       mutexKey: 'metadata',
       async run(session) {
-        await runMetadataCycle(session, { db: database, news })
+        await runMetadataCycle(session, { db: database, news, onPulled: () => sweeper.notePull() })
         await database.enqueueWrite((connection) => notePreparation(connection, session.userId))
       },
       shouldContinue: (session) => hasMetadataSyncWork(database, session),

@@ -1,9 +1,19 @@
 import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { createGrpcTransport } from '@connectrpc/connect-node'
 import type { TestCloud } from '../../backend/test-cloud.ts'
 import { documentsOf, Replica } from '../novel/documents/novel-on-disk.ts'
-import { type Connection, LocalDatabase } from '../runtime/index.ts'
-import { isUnauthenticated } from '../shell/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  type Connection,
+  LocalDatabase,
+  selectAccountDataPaths,
+} from '../runtime/index.ts'
+import { isUnauthenticated, patchAppPreferences } from '../shell/index.ts'
+import { bindVaultOwner } from './outbox/index.ts'
 import { runMetadataCycle } from './rows/cycle.ts'
 import { PulledNews } from './rows/news.ts'
 import { CloudSyncSession } from './session/session.ts'
@@ -11,6 +21,15 @@ import { ChapterTextCycle } from './texts/cycle.ts'
 
 export interface SignedInAccount extends Pick<TestCloud, 'userId' | 'accessToken'> {
   backend: Pick<TestCloud['backend'], 'addresses'>
+}
+
+/** A place for files beside the databases, which novels take along when they go. Answers how to clear it away. */
+export function openDataFolder(userId: string): () => void {
+  const folder = mkdtempSync(join(tmpdir(), 'synced-'))
+  configureDataProfile(false, folder)
+  accountRuntime.select(userId)
+  selectAccountDataPaths(userId)
+  return () => rmSync(folder, { recursive: true })
 }
 
 /** An account's data on one computer, and cloud sync at a test's word. */
@@ -37,6 +56,16 @@ export class SyncedComputer {
         isUnauthenticated,
       },
     })
+  }
+
+  /** As after the author has switched sync on: what is deleted here for good goes everywhere. */
+  static withSyncOn(account: SignedInAccount): SyncedComputer {
+    const computer = new SyncedComputer(account)
+    computer.db.read((connection) => {
+      bindVaultOwner(connection, account.userId)
+      patchAppPreferences(connection, { cloudSyncEnabled: true })
+    })
+    return computer
   }
 
   /** What the author or a page does. */

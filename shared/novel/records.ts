@@ -50,6 +50,8 @@ export interface DeletedProject {
   language: string
   coverUrl: string | null
   deletedAt: number
+  /** When it is deleted for good; null for as long as nothing expires. */
+  expiresAt: number | null
 }
 
 export interface ProjectInstructions {

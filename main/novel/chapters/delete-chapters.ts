@@ -1,5 +1,5 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { enqueueChapterDeletion, recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { purgeChapterYjsLocal, signalChapterTombstone } from '../documents/index.ts'
 import { novelPorts, type TouchedFacts } from '../ports.ts'
 import { captureChapterRecovery, retractChapterOwnedGraph } from '../recovery/index.ts'
@@ -53,7 +53,7 @@ function deleteChapter(
   connection
     .prepare('UPDATE chapters SET deleted_at = @now, updated_at = @now, version = version + 1 WHERE id = @id')
     .run({ id, now })
-  novelPorts.enqueueChapterDeletion(connection, { chapterId: id, projectId })
+  enqueueChapterDeletion(connection, { chapterId: id, projectId }, env)
   purgeChapterYjsLocal(connection, id)
   connection.prepare('DELETE FROM chapter_revisions WHERE chapter_id = ?').run(id)
   recordRaisedVersion(connection, 'chapters', id, 'delete', env)

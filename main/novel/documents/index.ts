@@ -47,7 +47,7 @@ export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { awaitChapterTexts } from './cloud/awaited.ts'
 export type { CloudPage } from './cloud/page.ts'
-export { forgetCloudTexts, type UnsettledUpdate } from './cloud/unsettled.ts'
+export { forgetCloudTexts, hasUnsentText, type UnsettledUpdate } from './cloud/unsettled.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
 export type {
   ChapterDocuments,

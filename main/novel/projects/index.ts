@@ -7,7 +7,6 @@ export {
   getProject,
   isLiveProject,
   listDeletedProjects,
-  listExpiredDeletedProjects,
   listProjectPage,
   listProjects,
   readProjectLintRow,

@@ -16,6 +16,7 @@ import {
   toProjectLanguage,
   toSubmissionPlatform,
 } from './project-row.ts'
+import { readExpiry } from './retention.ts'
 
 const LIVE_PROJECTS = `
   SELECT projects.*, project_open_state.last_opened_at
@@ -92,20 +93,14 @@ export function listProjectPage(
 
 /** The recycle bin, what was thrown away last first. */
 export function listDeletedProjects(connection: Connection): DeletedProject[] {
-  return connection
+  const novels = connection
     .prepare(
       `SELECT id, title, genre, language, cover_url AS coverUrl, deleted_at AS deletedAt FROM projects
-       WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC, id`,
+       WHERE deleted_at IS NOT NULL AND permanently_deleted = 0 ORDER BY deleted_at DESC, id`,
     )
-    .all() as DeletedProject[]
-}
-
-/** Novels that were thrown away before the given time. */
-export function listExpiredDeletedProjects(connection: Connection, cutoff: number): string[] {
-  return connection
-    .prepare('SELECT id FROM projects WHERE deleted_at < ? ORDER BY deleted_at, id')
-    .pluck()
-    .all(cutoff) as string[]
+    .all() as Omit<DeletedProject, 'expiresAt'>[]
+  const expiryOf = readExpiry(connection)
+  return novels.map((novel) => ({ ...novel, expiresAt: expiryOf(novel.id, novel.deletedAt) }))
 }
 
 /** Whether the novel is there and not in the recycle bin. */

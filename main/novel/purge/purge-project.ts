@@ -8,7 +8,7 @@ import {
   systemEnv,
   warnErrorMetadata,
 } from '../../runtime/index.ts'
-import { enqueueProjectDeletion, forgetProjectOperations } from '../../sync/outbox/index.ts'
+import { enqueueProjectDeletion, forgetProjectRows } from '../../sync/outbox/index.ts'
 import { planPointerReclamation, reclaimLocalMediaIfUnreferenced } from '../covers/index.ts'
 import { getChapterDurability, signalChapterTombstone } from '../documents/index.ts'
 import { requireProjectId } from '../given-values.ts'
@@ -20,6 +20,13 @@ interface ProjectState {
   /** Null while the novel is on the shelf. */
   deletedAt: number | null
   version: number
+  /** It was deleted for good on another computer. */
+  isGone: 0 | 1
+}
+
+interface PurgeOptions {
+  /** Nobody has just agreed to it: what no other computer has is kept. */
+  keepsUnsentWords?: boolean
 }
 
 /**
@@ -30,6 +37,7 @@ interface ProjectState {
 export async function purgeProject(
   database: LocalDatabase,
   givenId: string,
+  { keepsUnsentWords = false }: PurgeOptions = {},
   env: Env = systemEnv,
 ): Promise<{ purged: boolean }> {
   const projectId = requireProjectId(givenId)
@@ -38,7 +46,12 @@ export async function purgeProject(
   if (recycled.deletedAt === null) {
     throw new Error('Refusing to purge a live project; move it to the recycle bin first.')
   }
-  const noted = { projectId, deletedAt: recycled.deletedAt, version: recycled.version }
+  const noted = {
+    projectId,
+    deletedAt: recycled.deletedAt,
+    version: recycled.version,
+    keepsUnsentWords: keepsUnsentWords || recycled.isGone === 1,
+  }
   await database.writeTransaction((connection) => notePurge(connection, noted))
   // From here on nothing that the assistant still does in this novel can be written.
   await endConversations(database, projectId)
@@ -47,7 +60,7 @@ export async function purgeProject(
       forgetPurge(connection, projectId)
       return undefined
     }
-    const unshown = deleteEverything(connection, projectId, noted.version, env)
+    const unshown = deleteEverything(connection, noted, env)
     notePurge(connection, { ...noted, pictures: unshown })
     return unshown
   })
@@ -70,7 +83,7 @@ async function finishPurge(database: LocalDatabase, noted: UnfinishedPurge): Pro
   const { projectId, pictures } = noted
   if (pictures) await removeFiles(database, projectId, pictures)
   else if (database.read((connection) => isAsNoted(connection, noted)))
-    await purgeProject(database, projectId)
+    await purgeProject(database, projectId, noted)
   else await database.writeTransaction((connection) => forgetPurge(connection, projectId))
 }
 
@@ -92,7 +105,9 @@ async function removeFiles(
 
 function readProject(connection: Connection, projectId: string): ProjectState | undefined {
   return connection
-    .prepare('SELECT deleted_at AS deletedAt, version FROM projects WHERE id = ?')
+    .prepare(
+      'SELECT deleted_at AS deletedAt, version, permanently_deleted AS isGone FROM projects WHERE id = ?',
+    )
     .get(projectId) as ProjectState | undefined
 }
 
@@ -104,10 +119,12 @@ async function endConversations(database: LocalDatabase, projectId: string): Pro
 }
 
 /** Answers the addresses of the pictures that nothing shows any more. */
-function deleteEverything(connection: Connection, projectId: string, version: number, env: Env): string[] {
+function deleteEverything(connection: Connection, noted: UnfinishedPurge, env: Env): string[] {
+  const { projectId, keepsUnsentWords } = noted
   allowEmptyShelf(connection)
   novelPorts.deleteRevokedProjectSessions(connection, projectId)
-  enqueueProjectDeletion(connection, { projectId, expectedVersion: version }, env)
+  if (keepsUnsentWords) novelPorts.keepUnsentWords(connection, projectId)
+  if (readProject(connection, projectId)?.isGone === 0) enqueueProjectDeletion(connection, projectId, env)
   // Before the pictures are counted: an asset that another novel uses takes its own along.
   preserveSharedProjectAssets(connection, projectId, env)
   const { localPointers } = planPointerReclamation(
@@ -115,7 +132,7 @@ function deleteEverything(connection: Connection, projectId: string, version: nu
     listCoverPointers(connection, projectId),
     projectId,
   )
-  forgetProjectOperations(connection, projectId)
+  forgetProjectRows(connection, projectId)
   novelPorts.purgePitchBriefsForProject(connection, projectId)
   // Another window may still show one of the chapters.
   const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')

@@ -10,6 +10,7 @@ import {
   LocalDatabase,
   selectAccountDataPaths,
 } from '../../runtime/index.ts'
+import { patchAppPreferences } from '../../shell/index.ts'
 import { bindVaultOwner } from '../../sync/outbox/index.ts'
 import { createChapter } from '../chapters/index.ts'
 import { disposeChapterDocumentServices, setChapterTombstoneHandler } from '../documents/index.ts'
@@ -27,7 +28,10 @@ afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
 let database: LocalDatabase
 beforeEach(() => {
   database = new LocalDatabase(':memory:')
-  database.read((connection) => bindVaultOwner(connection, 'anna'))
+  database.read((connection) => {
+    bindVaultOwner(connection, 'anna')
+    patchAppPreferences(connection, { cloudSyncEnabled: true })
+  })
 })
 let stopListening = () => {}
 afterEach(() => {
@@ -93,9 +97,7 @@ test('a purged novel leaves only what others use, and the word to the cloud', as
   expect(
     sql('SELECT DISTINCT entity_table FROM sync_operations WHERE entity_id IN (?, ?)', id, chapterId),
   ).toEqual([])
-  expect(sql('SELECT dedupe_key, expected_version, display_title FROM cloud_deletion_outbox')).toEqual([
-    [id, 3, 'Tides'],
-  ])
+  expect(sql('SELECT dedupe_key, display_title FROM cloud_deletion_outbox')).toEqual([[id, 'Tides']])
   expect(await purgeProject(database, id)).toEqual({ purged: false })
 })
 

@@ -9,6 +9,7 @@ const purge = z.object({
   /** The novel as it lay in the trash: one that has come back since, or was deleted anew, is left alone. */
   deletedAt: z.number(),
   version: z.number(),
+  keepsUnsentWords: z.boolean().optional(),
   /** Once its rows are gone: the addresses of the pictures that nothing shows any more. */
   pictures: z.array(z.string()).optional(),
 })

@@ -26,6 +26,8 @@ export const SETTING_KEYS = {
   unfinishedExports: 'novel.unfinished-exports',
   /** Novels whose deletion for good has begun. */
   unfinishedPurges: 'novel.unfinished-purges',
+  /** Until when novels stay in the trash. */
+  novelsInTrash: 'novel.novels-in-trash',
 
   // skills
   /** The digest of the shipped skills that this account has. */

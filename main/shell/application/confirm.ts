@@ -113,7 +113,38 @@ const DESTRUCTIVE_PROMPTS = {
   },
 } as const
 
+/** Added where other computers follow. */
+const GOES_EVERYWHERE = {
+  'zh-CN': '云同步已打开，其他电脑上的也会一并删除。',
+  'en-US': 'Cloud sync is on, so the same happens on your other computers.',
+  'ja-JP': 'クラウド同期がオンのため、ほかのコンピューターからも削除されます。',
+  'ko-KR': '클라우드 동기화가 켜져 있어 다른 컴퓨터에서도 삭제됩니다.',
+  'vi-VN': 'Đồng bộ đám mây đang bật, nên nội dung này cũng bị xóa trên các máy khác của bạn.',
+  'th-TH': 'การซิงค์กับคลาวด์เปิดอยู่ จึงจะถูกลบจากเครื่องอื่นของคุณด้วย',
+} as const
+
+/** Said instead where the cloud has a copy that this computer does not follow. */
+const COMES_BACK = {
+  'zh-CN': '云同步已关闭，所以只从这台电脑上删除。再打开云同步，云端还有的会回来。',
+  'en-US':
+    'Cloud sync is off, so this concerns only this computer. What the cloud still has comes back when you turn sync on again.',
+  'ja-JP':
+    'クラウド同期がオフのため、削除されるのはこのコンピューターだけです。もう一度オンにすると、クラウドに残っているものは戻ってきます。',
+  'ko-KR':
+    '클라우드 동기화가 꺼져 있어 이 컴퓨터에서만 삭제됩니다. 다시 켜면 클라우드에 남아 있는 작품이 돌아옵니다.',
+  'vi-VN':
+    'Đồng bộ đám mây đang tắt nên chỉ xóa trên máy này. Những gì đám mây còn giữ sẽ quay về khi bạn bật lại.',
+  'th-TH': 'การซิงค์กับคลาวด์ปิดอยู่ จึงลบเฉพาะในเครื่องนี้ สิ่งที่คลาวด์ยังเก็บไว้จะกลับมาเมื่อคุณเปิดอีกครั้ง',
+} as const
+
 type DestructiveAction = keyof typeof DESTRUCTIVE_PROMPTS
+
+interface Circumstances {
+  /** What is about to go. */
+  title?: string
+  /** How cloud sync stands where the data has ever been in the cloud. */
+  sync?: 'on' | 'paused' | undefined
+}
 
 /**
  * Asks outside the page before something is gone for good. Enter, Escape and closing the question mean no, and so
@@ -122,15 +153,19 @@ type DestructiveAction = keyof typeof DESTRUCTIVE_PROMPTS
 export async function confirmDestructiveAction(
   action: DestructiveAction,
   windowId: string,
-  /** What is about to go. */
-  title = '',
+  { title = '', sync }: Circumstances = {},
 ): Promise<boolean> {
   const { application } = applicationPorts
   if (!application) return false
-  const prompt = DESTRUCTIVE_PROMPTS[action][authorLanguage(application.locale)]
+  const language = authorLanguage(application.locale)
+  const prompt = DESTRUCTIVE_PROMPTS[action][language]
+  const detail =
+    sync === 'paused'
+      ? COMES_BACK[language]
+      : [prompt.detail, ...(sync === 'on' ? [GOES_EVERYWHERE[language]] : [])].join('\n')
   const message = prompt.message.replace('{title}', () => title)
   const answer = await application.ask(
-    { kind: 'warning', ...prompt, message, defaultButton: 1, cancelButton: 1 },
+    { kind: 'warning', ...prompt, message, detail, defaultButton: 1, cancelButton: 1 },
     windowId,
   )
   return answer === 0

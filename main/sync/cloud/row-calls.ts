@@ -5,6 +5,7 @@ import {
   MetadataService,
   PushMetadataOperationsRequestSchema,
 } from '../../../proto/index.ts'
+import { CLOUD_DELETION_STAGES, type CloudDeletion, type CloudDeletionReceipt } from '../outbox/index.ts'
 import type { CloudRequest } from '../session/lease.ts'
 import { type DatasetFence, fenceFields, fenceOf } from './fence.ts'
 
@@ -108,6 +109,29 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       const answer = await request((options) => client.readConflictEntity({ entityType, localId }, options))
       const [entity] = answer.entities
       return { fence: fenceOf(answer), row: entity?.exists ? rowFrom(entity) : undefined }
+    },
+
+    /** Deletes something for good, or says how far that has come. */
+    async delete(deviceId: string, deletion: CloudDeletion, fence: DatasetFence) {
+      const { id: commandId, kind, targetId, knownCursor } = deletion
+      const entityType = kind === 'chapter' ? 'chapters' : 'projects'
+      const answer = await request((options) =>
+        client.startContentDeletion(
+          { deviceId, commandId, entityType, targetId, knownCursor, ...fenceFields(fence) },
+          options,
+        ),
+      )
+      const stage = CLOUD_DELETION_STAGES.find((known) => known === answer.stage)
+      const isReceipt =
+        answer.commandId === commandId && answer.entityType === entityType && answer.targetId === targetId
+      if (!isReceipt || !stage) throw new Error('Deletion receipt identity mismatch')
+      const receipt: CloudDeletionReceipt = {
+        commandId,
+        stage,
+        freedBytes: Number(answer.freedMetadataBytes),
+        isKept: answer.kept,
+      }
+      return { fence: fenceOf(answer), receipt }
     },
 
     /** How much the account has in the cloud. */

@@ -1,45 +1,160 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { getVaultOwner } from './identity.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { getSyncCursor, METADATA_CURSOR_SCOPE, readFeedAnew } from './cursors.ts'
+import { getVaultOwner, isSyncOn } from './identity.ts'
+import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS } from './limits.ts'
+
+type DeletedKind = 'chapter' | 'project'
+
+interface Content {
+  kind: DeletedKind
+  id: string
+  projectId: string
+  title: unknown
+  /** How far the cloud's feed had been read: what others have written since is not meant. */
+  knownCursor?: string
+}
+
+/** One unfinished deletion of the same thing is enough. */
+function enqueueContentDeletion(connection: Connection, owner: string, content: Content, env: Env): void {
+  const { kind, id, title, ...payload } = content
+  statement(
+    connection,
+    `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, payload_json, display_title, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (owner_user_id, kind, dedupe_key) WHERE cloud_stage <> 'complete' DO NOTHING`,
+  ).run(env.uuid(), owner, kind, id, JSON.stringify(payload), title ?? '', env.now())
+}
+
+/** Queues the deletion of a chapter's text in the cloud, in the write that deletes the chapter here. */
+export function enqueueChapterDeletion(
+  connection: Connection,
+  { chapterId, projectId }: { chapterId: string; projectId: string },
+  env: Env = systemEnv,
+): void {
+  const owner = getVaultOwner(connection)
+  if (owner === null) return
+  const title = statement(connection, 'SELECT title FROM chapters WHERE id = ?').pluck().get(chapterId)
+  enqueueContentDeletion(connection, owner, { kind: 'chapter', id: chapterId, projectId, title }, env)
+}
 
 /**
- * Queues the deletion of a novel's copy in the cloud, in the transaction that deletes the novel here, and answers
- * whether it did: nothing of data that no cloud sync has claimed can be in the cloud.
+ * Queues the deletion of a novel in the cloud, in the write that deletes it here for good. While sync is off that concerns
+ * this computer alone: whoever stops syncing an old one and empties its trash wants the novels elsewhere. Once sync is on
+ * again, the cloud's copy comes back.
  */
 export function enqueueProjectDeletion(
   connection: Connection,
-  { projectId, expectedVersion }: { projectId: string; expectedVersion: number },
+  projectId: string,
   env: Env = systemEnv,
-): boolean {
+): void {
   const owner = getVaultOwner(connection)
-  if (owner === null) return false
-  const channel = connection
+  if (owner === null) return
+  if (!isSyncOn(connection)) {
+    readFeedAnew(connection)
+    return
+  }
+  const title = statement(connection, 'SELECT title FROM projects WHERE id = ?').pluck().get(projectId)
+  const knownCursor = getSyncCursor(connection, METADATA_CURSOR_SCOPE) ?? '0'
+  enqueueContentDeletion(
+    connection,
+    owner,
+    { kind: 'project', id: projectId, projectId, title, knownCursor },
+    env,
+  )
+}
+
+/** A deletion that the cloud has not finished. */
+export interface CloudDeletion {
+  id: string
+  kind: DeletedKind
+  targetId: string
+  knownCursor: string
+  attempts: number
+}
+
+const DUE = `cloud_deletion_outbox AS deletion
+  WHERE owner_user_id = ? AND kind <> 'media_object' AND cloud_stage <> 'complete' AND next_attempt_at <= ?
+    -- The cloud first hears that the chapter is deleted at all.
+    AND NOT EXISTS (SELECT 1 FROM sync_operations WHERE entity_table = 'chapters' AND entity_id = deletion.dedupe_key)`
+
+export function listDueCloudDeletions(
+  connection: Connection,
+  { owner, now, limit }: { owner: string; now: number; limit: number },
+): CloudDeletion[] {
+  return statement(
+    connection,
+    `SELECT id, kind, dedupe_key AS targetId, coalesce(payload_json ->> 'knownCursor', '0') AS knownCursor,
+       attempts FROM ${DUE}
+     ORDER BY next_attempt_at, created_at, id LIMIT ?`,
+  ).all(owner, now, limit) as CloudDeletion[]
+}
+
+export function hasDueCloudDeletions(connection: Connection, owner: string, now: number): boolean {
+  return statement(connection, `SELECT 1 FROM ${DUE} LIMIT 1`).get(owner, now) !== undefined
+}
+
+export const CLOUD_DELETION_STAGES = ['rehome', 'metadata', 'resources', 'complete'] as const
+
+/** What the cloud says of a deletion that it has taken. */
+export interface CloudDeletionReceipt {
+  commandId: string
+  stage: (typeof CLOUD_DELETION_STAGES)[number]
+  freedBytes: number
+  /** It lives on elsewhere. */
+  isKept: boolean
+}
+
+/** From one question how far a deletion has come to the next. */
+const POLL_MS = 2_000
+
+export function recordCloudDeletionReceipt(
+  connection: Connection,
+  id: string,
+  { commandId, stage, freedBytes }: CloudDeletionReceipt,
+  now: number,
+): void {
+  statement(
+    connection,
+    `UPDATE cloud_deletion_outbox SET cloud_command_id = ?, cloud_stage = ?, freed_metadata_bytes = ?,
+       last_error_code = NULL, next_attempt_at = ?, completed_at = ? WHERE id = ?`,
+  ).run(commandId, stage, freedBytes, now + POLL_MS, stage === 'complete' ? now : null, id)
+}
+
+export function recordCloudDeletionFailure(
+  connection: Connection,
+  { id, attempts }: Pick<CloudDeletion, 'id' | 'attempts'>,
+  failure: string,
+  now: number,
+): void {
+  const delay = Math.min(BACKOFF_MAX_MS, BACKOFF_BASE_MS * 2 ** attempts)
+  statement(
+    connection,
+    'UPDATE cloud_deletion_outbox SET attempts = ?, next_attempt_at = ?, last_error_code = ? WHERE id = ?',
+  ).run(Math.min(attempts + 1, MAX_ATTEMPTS), now + delay, failure, id)
+}
+
+/** How far the deletion of a novel has come that was deleted here for good; undefined when it never was. */
+export function findPurgeStage(connection: Connection, projectId: string): string | undefined {
+  return statement(
+    connection,
+    `SELECT cloud_stage FROM cloud_deletion_outbox WHERE kind = 'project' AND dedupe_key = ?
+     ORDER BY cloud_stage = 'complete' LIMIT 1`,
+  )
+    .pluck()
+    .get(projectId) as string | undefined
+}
+
+/** What was deleted lives on elsewhere. */
+export function forgetCloudDeletion(connection: Connection, kind: DeletedKind, id: string): void {
+  statement(connection, 'DELETE FROM cloud_deletion_outbox WHERE kind = ? AND dedupe_key = ?').run(kind, id)
+}
+
+/** In another dataset no cursor holds: whatever others have written there is wanted. */
+export function forgetKnownCursors(connection: Connection, owner: string): void {
+  connection
     .prepare(
-      `SELECT dataset_incarnation AS incarnation, iif(handshake_required, NULL, sync_generation) AS generation
-       FROM account_sync_state WHERE owner_user_id = ? AND channel = 'metadata'`,
+      `UPDATE cloud_deletion_outbox SET payload_json = json_remove(payload_json, '$.knownCursor'), next_attempt_at = 0
+       WHERE owner_user_id = ? AND kind = 'project'`,
     )
-    .get(owner) as { incarnation: string; generation: number | null } | undefined
-  const generation = channel?.generation ?? null
-  const { changes } = connection
-    .prepare(
-      `INSERT INTO cloud_deletion_outbox (
-         id, owner_user_id, kind, dedupe_key, payload_json, expected_version, dataset_incarnation,
-         metadata_generation, existing_tombstone_only, display_title, created_at
-       ) VALUES (
-         @id, @owner, 'project', @projectId, @payload, @expectedVersion, @incarnation,
-         @generation, @tombstoneOnly, coalesce((SELECT title FROM projects WHERE id = @projectId), ''), @now
-       ) ON CONFLICT (owner_user_id, kind, dedupe_key) WHERE cloud_stage <> 'complete' DO NOTHING`,
-    )
-    .run({
-      id: env.uuid(),
-      owner,
-      projectId,
-      payload: JSON.stringify({ projectId }),
-      expectedVersion,
-      incarnation: channel?.incarnation ?? '',
-      generation,
-      // The cloud has not heard of the tombstone yet, or keeps another count of versions.
-      tombstoneOnly: generation === null || expectedVersion === 0 ? 1 : 0,
-      now: env.now(),
-    })
-  return changes > 0
+    .run(owner)
 }

@@ -195,24 +195,54 @@ export function forgetEntityOperations(
     .run(entityTable, entityId)
 }
 
-/** Forgets a novel with everything in it, just before its rows are deleted: its own deletion says it all. */
-export function forgetProjectOperations(connection: Connection, projectId: string): void {
-  for (const { table, columns, pkColumns } of Object.values(METADATA_ENTITY_REGISTRY)) {
-    const isOfProject =
-      table === 'projects'
-        ? 'id = ?'
-        : columns.includes('project_id')
-          ? 'project_id = ?'
-          : pkColumns.join() === 'asset_id'
-            ? 'asset_id IN (SELECT id FROM assets WHERE project_id = ?)'
-            : undefined
-    if (isOfProject === undefined) continue
-    connection
-      .prepare(
-        `DELETE FROM sync_operations WHERE entity_table = ? AND entity_id IN (
-           SELECT ${pkColumns.join(" || ':' || ")} FROM ${table} WHERE ${isOfProject}
-         )`,
-      )
-      .run(table, projectId)
+/** By their tables, what selects the ids of a novel's rows; its parameter is the novel's id. */
+const ROWS_OF_PROJECT = Object.values(METADATA_ENTITY_REGISTRY).flatMap(({ table, columns, pkColumns }) => {
+  const isOfProject =
+    table === 'projects'
+      ? 'id = ?'
+      : columns.includes('project_id')
+        ? 'project_id = ?'
+        : pkColumns.join() === 'asset_id' && 'asset_id IN (SELECT id FROM assets WHERE project_id = ?)'
+  if (!isOfProject) return []
+  const ids = `SELECT ${pkColumns.join(" || ':' || ")} FROM ${table} WHERE ${isOfProject}`
+  return [{ table: table as EntityTable, ids }]
+})
+
+/**
+ * Forgets a novel with everything in it, just before its rows are deleted: its own deletion says it all. Should it come back,
+ * every row of it is new.
+ */
+export function forgetProjectRows(connection: Connection, projectId: string): void {
+  for (const { table, ids } of ROWS_OF_PROJECT) {
+    for (const [store, type, id] of [
+      ['sync_operations', 'entity_table', 'entity_id'],
+      ['sync_conflicts', 'entity_table', 'entity_id'],
+      ['sync_entity_evidence', 'entity_type', 'local_id'],
+    ])
+      connection.prepare(`DELETE FROM ${store} WHERE ${type} = ? AND ${id} IN (${ids})`).run(table, projectId)
   }
+}
+
+/** To a cloud that has deleted a novel everything in it is new, should it live on. */
+export function forgetKnownRowsOf(connection: Connection, projectId: string): void {
+  for (const { table, ids } of ROWS_OF_PROJECT)
+    connection
+      .prepare(`DELETE FROM sync_entity_evidence WHERE entity_type = ? AND local_id IN (${ids})`)
+      .run(table, projectId)
+}
+
+/** The rows of a novel of which the cloud is owed something. */
+export function listOwedRowsOf(
+  connection: Connection,
+  projectId: string,
+): { table: EntityTable; localId: string }[] {
+  return ROWS_OF_PROJECT.flatMap(({ table, ids }) => {
+    const owed = connection
+      .prepare(
+        `SELECT DISTINCT entity_id FROM sync_operations WHERE entity_table = ? AND entity_id IN (${ids})`,
+      )
+      .pluck()
+      .all(table, projectId) as string[]
+    return owed.map((localId) => ({ table, localId }))
+  })
 }

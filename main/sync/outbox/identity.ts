@@ -7,6 +7,7 @@ import {
   systemEnv,
   writeSetting,
 } from '../../runtime/index.ts'
+import { getAppPreferences } from '../../shell/index.ts'
 
 /** This device's id within the account's data; made on first use, so it belongs into a write task. */
 export function getOrCreateDeviceId(connection: Connection, env: Env = systemEnv): string {
@@ -45,3 +46,11 @@ export function bindVaultOwner(connection: Connection, userId: string, env: Env 
   connection.prepare("UPDATE sync_entity_evidence SET owner_user_id = ? WHERE owner_user_id = ''").run(userId)
   return true
 }
+
+/** Whether what is done here concerns the account's other computers. */
+export const isSyncOn = (connection: Connection): boolean =>
+  getVaultOwner(connection) !== null && getAppPreferences(connection).cloudSyncEnabled
+
+/** Whether the cloud has a copy that this computer no longer follows. */
+export const isSyncPaused = (connection: Connection): boolean =>
+  getVaultOwner(connection) !== null && !isSyncOn(connection)

@@ -1,6 +1,25 @@
 // The outbox of cloud sync: every change of a synced row leaves a record here, in the same write.
-export { getSyncCursor, upsertSyncCursor } from './cursors.ts'
-export { enqueueProjectDeletion } from './content-deletions.ts'
+export {
+  getSyncCursor,
+  METADATA_CURSOR_SCOPE,
+  notePullProgress,
+  readFeedAnew,
+  upsertSyncCursor,
+} from './cursors.ts'
+export {
+  CLOUD_DELETION_STAGES,
+  type CloudDeletion,
+  type CloudDeletionReceipt,
+  enqueueChapterDeletion,
+  enqueueProjectDeletion,
+  findPurgeStage,
+  forgetCloudDeletion,
+  forgetKnownCursors,
+  hasDueCloudDeletions,
+  listDueCloudDeletions,
+  recordCloudDeletionFailure,
+  recordCloudDeletionReceipt,
+} from './content-deletions.ts'
 export {
   countDeadOperations,
   coveredOperationIds,
@@ -10,10 +29,12 @@ export {
   dueOperationQuery,
   findNewestOperation,
   forgetEntityOperations,
-  forgetProjectOperations,
+  forgetKnownRowsOf,
+  forgetProjectRows,
   hasDueMetadataOperations,
   holdOperations,
   listDueOperations,
+  listOwedRowsOf,
   markOperationsDead,
   reviveDeadOperations,
   type SyncOperation,
@@ -34,7 +55,14 @@ export {
   recordEntityAttempt,
   recordEntityConfirmation,
 } from './evidence.ts'
-export { bindVaultOwner, ensureLocalDevice, getOrCreateDeviceId, getVaultOwner } from './identity.ts'
+export {
+  bindVaultOwner,
+  ensureLocalDevice,
+  getOrCreateDeviceId,
+  getVaultOwner,
+  isSyncOn,
+  isSyncPaused,
+} from './identity.ts'
 export { noteEntityChange } from './news.ts'
 export {
   queueSyncOperation,

@@ -1,6 +1,5 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { getAppPreferences } from '../../shell/index.ts'
-import { getVaultOwner } from './identity.ts'
+import { getVaultOwner, isSyncOn } from './identity.ts'
 
 /**
  * Queues the deletion of an object that nothing refers to any more, and answers whether it did: while sync is off, what is
@@ -12,7 +11,7 @@ export function enqueueMediaObjectDeletion(
   env: Env = systemEnv,
 ): boolean {
   const owner = getVaultOwner(connection)
-  if (owner === null || !getAppPreferences(connection).cloudSyncEnabled) return false
+  if (owner === null || !isSyncOn(connection)) return false
   const { changes } = connection
     .prepare(
       `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, created_at)

@@ -12,10 +12,11 @@ import {
   listPendingMediaUploads,
   listQueuedMediaDeletions,
   listUploadsWithoutRoom,
+  METADATA_CURSOR_SCOPE,
   retryFailedMediaUploads,
   type WaitingUpload,
 } from '../outbox/index.ts'
-import { METADATA_CURSOR_SCOPE, owesPull } from '../rows/pull.ts'
+import { owesPull } from '../rows/pull.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
 import { runTrackedSync, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'

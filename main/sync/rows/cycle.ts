@@ -1,7 +1,7 @@
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
-import { getOrCreateDeviceId, hasDueMetadataOperations } from '../outbox/index.ts'
+import { getOrCreateDeviceId, hasDueCloudDeletions, hasDueMetadataOperations } from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
 import { forgetFarRetries, runTrackedSync, type SyncScope } from '../runs/run-state.ts'
@@ -9,6 +9,7 @@ import type { CloudSyncSession } from '../session/session.ts'
 import { backfillRows, owesBackfill } from './backfill.ts'
 import { checkRows } from './check-rows.ts'
 import { countUnresolvedConflicts } from './conflicts.ts'
+import { deleteInCloud, purgeGoneNovels } from './deletions.ts'
 import { forgetCloudRows } from './forget-cloud.ts'
 import type { PulledNews } from './news.ts'
 import type { RowSync } from './parts.ts'
@@ -18,6 +19,8 @@ import { flushMetadataOperations } from './push.ts'
 interface CycleParts {
   db: LocalDatabase
   news: PulledNews
+  /** Called whenever all that others have written is here. */
+  onPulled?: () => void
   env?: Env
 }
 
@@ -53,7 +56,7 @@ export async function runMetadataCycle(session: CloudSyncSession, parts: CyclePa
 
 export async function openRowSync(
   session: CloudSyncSession,
-  { db, news, env = systemEnv }: CycleParts,
+  { db, news, onPulled, env = systemEnv }: CycleParts,
 ): Promise<RowSync> {
   const identity = session
   const fence = new AccountFenceCoordinator({
@@ -67,7 +70,7 @@ export async function openRowSync(
     forgetFarRetries(connection, env.now())
     return getOrCreateDeviceId(connection, env)
   })
-  return { db, session, fence, deviceId, news, env }
+  return { db, session, fence, deviceId, news, onPulled, env }
 }
 
 async function exchange(sync: RowSync): Promise<void> {
@@ -88,9 +91,13 @@ async function assertUsable({ session, fence }: RowSync): Promise<void> {
 async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
   let isPulled = await pullRows(sync, budget)
   if (isPulled) {
+    await purgeGoneNovels(sync)
+    sync.onPulled?.()
     await bringSkillsInLine(sync)
     await backfillRows(sync, budget)
     await checkRows(sync, budget)
+    // Before the rest: it makes room.
+    await deleteInCloud(sync, budget)
   }
   while (budget.canStart()) {
     const { accepted, owesPull: mustPull } = await flushMetadataOperations(sync, budget)
@@ -117,6 +124,9 @@ function countUnresolved(connection: Connection): number {
 export function hasMetadataSyncWork(db: LocalDatabase, { userId }: CloudSyncSession): boolean {
   return db.read(
     (connection) =>
-      owesPull(connection) || owesBackfill(connection, userId) || hasDueMetadataOperations(connection),
+      owesPull(connection) ||
+      owesBackfill(connection, userId) ||
+      hasDueMetadataOperations(connection) ||
+      hasDueCloudDeletions(connection, userId, systemEnv.now()),
   )
 }

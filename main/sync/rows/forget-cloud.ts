@@ -1,9 +1,10 @@
 import { type Connection, SETTING_KEYS } from '../../runtime/index.ts'
-import { forgetKnownCopies } from '../outbox/index.ts'
+import { forgetKnownCopies, forgetKnownCursors } from '../outbox/index.ts'
 
 /** The cloud has begun another dataset: everything here is new to it, and what was queued stays queued. */
 export function forgetCloudRows(connection: Connection, owner: string): void {
   forgetKnownCopies(connection, owner)
+  forgetKnownCursors(connection, owner)
   connection.exec(`
     DELETE FROM sync_cursors WHERE scope = 'metadata';
     DELETE FROM sync_remote_inbox;

@@ -2,7 +2,13 @@ import fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
-import { createChapter, createProject, deleteChaptersInTransaction } from '../../novel/index.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+  purgeProject,
+} from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   type EntityTable,
@@ -13,16 +19,23 @@ import {
   tombstoneEntity,
 } from '../outbox/index.ts'
 import { createSyncWorkBudget } from '../runs/budget.ts'
-import { SyncedComputer } from '../synced-computer.ts'
+import { openDataFolder, SyncedComputer } from '../synced-computer.ts'
 import { openRowSync } from './cycle.ts'
+import { keepUnsentWords } from './keep-unsent.ts'
 import { pullRows } from './pull.ts'
 import { flushMetadataOperations } from './push.ts'
 
 let cloud: TestCloud
+let clearAway: () => void
 beforeAll(async () => {
   cloud = await TestCloud.start()
+  connectNovelPorts({ keepUnsentWords })
+  clearAway = openDataFolder(cloud.userId)
 })
-afterAll(() => cloud.stop())
+afterAll(async () => {
+  await cloud.stop()
+  clearAway()
+})
 
 const DEEDS = {
   write: 40,
@@ -30,6 +43,7 @@ const DEEDS = {
   create: 6,
   delete: 8,
   restore: 8,
+  purge: 5,
   pull: 15,
   push: 15,
   'push unheard': 5,
@@ -79,7 +93,7 @@ class History {
 
   constructor(computers: number) {
     cloud.backend.cloud.beginDataset(cloud.userId)
-    this.computers = Array.from({ length: computers }, () => new SyncedComputer(cloud))
+    this.computers = Array.from({ length: computers }, () => SyncedComputer.withSyncOn(cloud))
   }
 
   newText = () => `text ${this.written++}.`
@@ -101,6 +115,10 @@ class History {
       const inBin = entities.filter(({ isDeleted, table }) => isDeleted && table !== 'chapters')
       const found = inBin[row % inBin.length]
       if (found) await this.change(computer, found, 'restore')
+    } else if (does === 'purge') {
+      const inBin = entities.filter(({ isDeleted, table }) => isDeleted && table === 'projects')
+      const found = inBin[row % inBin.length]
+      if (found) await this.purge(computer, found.id)
     } else if (does === 'begin anew') cloud.backend.cloud.beginDataset(cloud.userId)
     else if (does === 'sync') await computer.syncRows()
     else if (does === 'pull' || does.startsWith('push')) {
@@ -150,6 +168,17 @@ class History {
     })
   }
 
+  /** Its author has all of the novel before their eyes, as it is here. */
+  async purge(computer: SyncedComputer, projectId: string): Promise<void> {
+    for (const [table, column] of Object.entries(TABLES)) {
+      if (table === 'user_memories') continue
+      const key = table === 'projects' ? 'id' : 'project_id'
+      for (const row of computer.all(`SELECT ${column} AS text FROM ${table} WHERE ${key} = ?`, projectId))
+        this.unwanted.add((row as Entity).text)
+    }
+    await purgeProject(computer.db, projectId)
+  }
+
   /** Everybody syncs until all is quiet, and decides for what stands at theirs. */
   async settle(): Promise<void> {
     for (let round = 0; round < 12; round++) {
@@ -175,9 +204,11 @@ class History {
     const found = this.computers
       .flatMap((computer) => [
         ...listEntities(computer).map(({ text }) => text),
-        ...(computer.all('SELECT payload_json FROM sync_recovery_entries') as { payload_json: string }[]).map(
-          ({ payload_json }) => payload_json,
-        ),
+        ...(
+          computer.all(
+            'SELECT payload_json AS kept FROM sync_recovery_entries UNION ALL SELECT package_json FROM chapter_recovery_packages',
+          ) as { kept: string }[]
+        ).map(({ kept }) => kept),
       ])
       .join('\n')
     return Array.from({ length: this.written }, (_, at) => `text ${at}.`).filter(

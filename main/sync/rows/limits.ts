@@ -8,6 +8,8 @@ export const APPLY_BYTES = 2 * 1024 ** 2
 export const PULL_PAGE_ROWS = 500
 export const METADATA_SYNC_INTERVAL_MS = 30_000
 
+/** In one stretch of work. */
+export const CLOUD_DELETIONS = 50
 export const PUSH_ROWS = 200
 /** Of one encoded request. */
 export const METADATA_WIRE_BUDGET = 3 * 1024 ** 2

@@ -10,5 +10,6 @@ export interface RowSync {
   fence: AccountFenceCoordinator
   deviceId: string
   news: PulledNews
+  onPulled?: (() => void) | undefined
   env: Env
 }

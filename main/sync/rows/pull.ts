@@ -1,13 +1,10 @@
 import { type Connection, statement } from '../../runtime/index.ts'
-import { getSyncCursor, upsertSyncCursor } from '../outbox/index.ts'
+import { getSyncCursor, METADATA_CURSOR_SCOPE, notePullProgress, upsertSyncCursor } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { applyPendingInboxBatch, hasFreshInboxRows, landPage } from './inbox.ts'
 import { PULL_PAGE_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import type { Receiver } from './take-in.ts'
-
-/** How far the account's rows have been pulled. */
-export const METADATA_CURSOR_SCOPE = 'metadata'
 
 /**
  * Brings in what other computers have written, page by page, and answers whether that was all. A page is kept together with
@@ -15,20 +12,21 @@ export const METADATA_CURSOR_SCOPE = 'metadata'
  */
 export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
   const { db, session, fence, deviceId, env } = sync
-  let hasMore = true
-  while (hasMore && budget.canStart()) {
+  let isOwed = true
+  while (isOwed && budget.canStart()) {
     const cursor = db.read((connection) => getSyncCursor(connection, METADATA_CURSOR_SCOPE)) ?? ''
     const page = await fence.call((carried) => session.rows.pull(deviceId, cursor, PULL_PAGE_ROWS, carried))
-    hasMore = page.hasMore
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       landPage(connection, page.rows, env)
       upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, page.cursor, env)
-      notePullProgress(connection, hasMore)
+      notePullProgress(connection, page.hasMore)
     }, 'streamed')
     await applyInbox(sync, budget)
+    // A row may have told that the feed has to be read from its start.
+    isOwed = db.read(needsMore)
   }
-  return !hasMore && !db.read(hasFreshInboxRows)
+  return !isOwed && !db.read(hasFreshInboxRows)
 }
 
 async function applyInbox(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
@@ -45,17 +43,11 @@ async function applyInbox(sync: RowSync, budget: SyncWorkBudget): Promise<void> 
   } while ((applied > 0 || db.read(hasFreshInboxRows)) && budget.canStart())
 }
 
-function notePullProgress(connection: Connection, needsMore: boolean): void {
-  statement(
-    connection,
-    'INSERT OR REPLACE INTO sync_pull_progress (cursor_scope, needs_more) VALUES (?, ?)',
-  ).run(METADATA_CURSOR_SCOPE, Number(needsMore))
-}
+const needsMore = (connection: Connection): boolean =>
+  statement(connection, 'SELECT needs_more FROM sync_pull_progress WHERE cursor_scope = ?')
+    .pluck()
+    .get(METADATA_CURSOR_SCOPE) === 1
 
 /** Whether the last pull left rows in the cloud, or here untried. */
-export function owesPull(connection: Connection): boolean {
-  const needsMore = statement(connection, 'SELECT needs_more FROM sync_pull_progress WHERE cursor_scope = ?')
-    .pluck()
-    .get(METADATA_CURSOR_SCOPE)
-  return needsMore === 1 || hasFreshInboxRows(connection)
-}
+export const owesPull = (connection: Connection): boolean =>
+  needsMore(connection) || hasFreshInboxRows(connection)

@@ -1,5 +1,6 @@
 import {
   captureChapterRecovery,
+  forgetCloudTexts,
   purgeChapterYjsLocal,
   retractChapterOwnedGraph,
   reviveChapter,
@@ -14,12 +15,17 @@ import {
   type EntityTable,
   entityIdOf,
   findNewestOperation,
+  findPurgeStage,
+  forgetCloudDeletion,
   forgetEntityOperations,
+  forgetKnownRowsOf,
   keyConditionOf,
   keyValuesOf,
   METADATA_ENTITY_REGISTRY,
+  readFeedAnew,
   readKnownCopy,
   recordEntityConfirmation,
+  recordEntityRestore,
   recordEntityUpdate,
   snapshotEntityPayload,
 } from '../outbox/index.ts'
@@ -63,8 +69,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   // It has come before, or something newer has.
   if (theirs.version <= known.confirmedVersion) return false
   const mine = snapshotEntityPayload(connection, table, localId)
-  // A row that is gone for good here does not come back, and no other device has to hear of it.
-  if (!mine && (theirs.permanentlyDeleted || isPurged(connection, theirs))) return false
+  if (!mine && isGoneHere(connection, theirs)) return false
 
   const words = wordsDigest(table, theirs.payload)
   recordEntityConfirmation(connection, owner, { ...theirs, words }, generation)
@@ -79,6 +84,17 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (isOwn && theirs.version <= version) return false
 
   const queued = findNewestOperation(connection, table, localId)
+  // Whatever a dataset has never heard of is unsent, even while nothing is queued of it.
+  const unsent = known.confirmedVersion === 0 ? firstOperationOf(mine) : queued
+  if (theirs.permanentlyDeleted) {
+    if (unsent === 'restore') bringNovelBack(connection, theirs, receiver)
+    else {
+      const isUnseen = unsent && mine.deleted_at === null && wordsDigest(table, mine) !== known.confirmedWords
+      if (isUnseen) keepForRecovery(connection, { owner, table, localId, payload: mine }, env)
+      letNovelGo(connection, theirs, env)
+    }
+    return true
+  }
   const areLive = mine.deleted_at === null && !theirs.deleted
   const rows = { mine, theirs: theirs.payload, before: known.confirmedWords }
   const joined = queued && areLive && joinRows(table, rows)
@@ -88,15 +104,16 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     recordEntityUpdate(connection, table, localId, env)
     return true
   }
-  // Whatever a dataset has never heard of is unsent, even while nothing is queued of it.
-  const unsent = known.confirmedVersion === 0 ? firstOperationOf(mine) : queued
   const wins = theirs.version > version || (theirs.deleted && unsent !== 'restore')
   const loser = wins ? mine : theirs.payload
   const isLoserDeleted = wins ? mine.deleted_at !== null : theirs.deleted
   if (unsent && !isLoserDeleted && !hasSameWords(table, mine, theirs.payload))
     keepForRecovery(connection, { owner, table, localId, payload: loser }, env)
   if (!wins) {
-    if (!queued && unsent && !isSameRow(mine, theirs))
+    // A plain change does not go over a deletion.
+    const mustRestore = theirs.deleted && unsent === 'restore' && queued !== 'restore'
+    if (mustRestore) forgetEntityOperations(connection, table, localId)
+    if (mustRestore || (!queued && unsent && !isSameRow(mine, theirs)))
       queueWholeRow(
         connection,
         { entityTable: table, entityId: localId, payload: mine, deviceId: receiver.deviceId },
@@ -122,10 +139,12 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   if (table === 'chapters' && !theirs.deleted && mine.deleted_at !== null) {
     const chapter = { chapterId: localId, projectId: mine.project_id as string }
     reviveChapter(connection, chapter, env)
+    forgetCloudDeletion(connection, 'chapter', localId)
     signalChapterTombstone({ ...chapter, isRevived: true })
   }
   if (table === 'outline_nodes' && !theirs.deleted && mine.deleted_at !== null)
     reviveVolume(connection, localId)
+  if (table === 'projects') markGone(connection, localId, false)
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
   if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)
@@ -195,9 +214,48 @@ const isSameRow = (mine: EntityPayload, theirs: RemoteRow) =>
   (mine.deleted_at !== null) === theirs.deleted &&
   (theirs.deleted || computeSyncContentHash(theirs.entityType, mine) === theirs.contentHash)
 
-/** Whether the author has deleted the row's novel here for good. */
-function isPurged(connection: Connection, { entityType, localId, payload }: RemoteRow): boolean {
+/** Whether the row is of a novel that was deleted for good here, and does not live on elsewhere. */
+function isGoneHere(connection: Connection, theirs: RemoteRow): boolean {
+  if (theirs.permanentlyDeleted) return true
+  const { entityType, localId, payload } = theirs
   const projectId = entityType === 'projects' ? localId : payload.project_id
-  const find = "SELECT 1 FROM cloud_deletion_outbox WHERE kind = 'project' AND dedupe_key = ?"
-  return typeof projectId === 'string' && statement(connection, find).get(projectId) !== undefined
+  const stage = typeof projectId === 'string' ? findPurgeStage(connection, projectId) : undefined
+  if (stage === undefined) return false
+  if (entityType !== 'projects' || stage !== 'complete') return true
+  // Somebody has brought it back since, if only to their trash. What came before this row was passed over.
+  forgetCloudDeletion(connection, 'project', localId)
+  readFeedAnew(connection)
+  return false
+}
+
+/** The novel was deleted for good elsewhere. Its rows go once the pull is complete: it may have left something to others. */
+function letNovelGo(connection: Connection, { localId, version }: RemoteRow, env: Env): void {
+  connection
+    .prepare('UPDATE projects SET deleted_at = coalesce(deleted_at, ?), version = ? WHERE id = ?')
+    .run(env.now(), version, localId)
+  markGone(connection, localId, true)
+  forgetEntityOperations(connection, 'projects', localId)
+  closeConflicts(connection, 'projects', localId, env)
+}
+
+const markGone = (connection: Connection, projectId: string, isGone: boolean) =>
+  statement(connection, 'UPDATE projects SET permanently_deleted = ? WHERE id = ?').run(
+    Number(isGone),
+    projectId,
+  )
+
+/** Its author has taken the novel out of the bin here, and the cloud has nothing of it any more: all of it goes there again. */
+function bringNovelBack(
+  connection: Connection,
+  theirs: RemoteRow,
+  { owner, generation, env }: Receiver,
+): void {
+  const { localId, version } = theirs
+  forgetKnownRowsOf(connection, localId)
+  recordEntityConfirmation(connection, owner, theirs, generation)
+  connection.prepare('DELETE FROM sync_backfill_state WHERE owner_user_id = ?').run(owner)
+  const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ?').pluck().all(localId)
+  for (const id of chapters as string[]) forgetCloudTexts(connection, id)
+  connection.prepare('UPDATE projects SET version = max(version, ?) WHERE id = ?').run(version, localId)
+  recordEntityRestore(connection, 'projects', localId, env)
 }

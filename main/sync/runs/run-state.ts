@@ -60,7 +60,8 @@ export function syncRetryReady(connection: Connection, scope: SyncScope, now: nu
 export function forgetFarRetries(connection: Connection, now: number): void {
   const far = now + BACKOFF_MAX_MS
   statement(connection, 'UPDATE sync_run_state SET retry_at = ? WHERE retry_at > ?').run(now, far)
-  statement(connection, 'UPDATE sync_operations SET next_attempt_at = 0 WHERE next_attempt_at > ?').run(far)
+  for (const outbox of ['sync_operations', 'cloud_deletion_outbox'])
+    statement(connection, `UPDATE ${outbox} SET next_attempt_at = 0 WHERE next_attempt_at > ?`).run(far)
 }
 
 export function recordSyncRunOutcome(

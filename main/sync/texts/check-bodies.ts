@@ -21,8 +21,10 @@ export async function checkBodies(
 ): Promise<void> {
   const { bodies, isDisposing } = await fence.call(() => session.texts.inspect(chapters.map(({ id }) => id)))
   if (isDisposing) throw new SyncRunError('fence')
+  // That a chapter was deleted its row will tell.
+  const gone = new Set(bodies.filter(({ isDeleted }) => isDeleted).map(({ chapterId }) => chapterId))
   const cursors = new Map(bodies.map((body): [string, bigint] => [body.chapterId, BigInt(body.lastCursor)]))
-  const differing = chapters.filter(({ id, cursor }) => cursors.get(id) !== BigInt(cursor))
+  const differing = chapters.filter(({ id, cursor }) => !gone.has(id) && cursors.get(id) !== BigInt(cursor))
   if (differing.length === 0) return
   await db.writeTransaction((connection) => {
     session.assertCurrent()

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { DeletedProject } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
 import { BookCover, quillVane, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
-import { RestoreButton, TrashRow, TrashTable } from './trash-table.tsx'
+import { DaysLeft, RestoreButton, TrashRow, TrashTable } from './trash-table.tsx'
 import type { Notice } from './use-recovery.ts'
 import type { Trash } from './use-trash.ts'
 
@@ -37,7 +37,8 @@ export function DeletedNovels({ trash: { novels, refresh } }: { trash: Trash }) 
           id="trash-novels"
           title={t('trash.novels')}
           about={t('trash.deleted')}
-          end={
+          end={novels.some(({ expiresAt }) => expiresAt !== null) && t('trash.daysLeft')}
+          action={
             <Button
               variant="ghost"
               size="sm"
@@ -47,7 +48,7 @@ export function DeletedNovels({ trash: { novels, refresh } }: { trash: Trash }) 
                 restoring.clearError()
                 void purging.run()
               }}
-              className="-me-2.5 max-w-none"
+              className="max-w-none"
             />
           }
         >
@@ -57,6 +58,7 @@ export function DeletedNovels({ trash: { novels, refresh } }: { trash: Trash }) 
               picture={<BookCover {...novel} seed={novel.id} size="modal" />}
               name={novel.title}
               about={day.format(novel.deletedAt)}
+              end={novel.expiresAt !== null && <DaysLeft until={novel.expiresAt} />}
               actions={
                 <>
                   <RestoreButton

@@ -10,20 +10,25 @@ interface TrashTableProps {
   title: string
   /** What the third column holds. */
   about: string
-  /** What the last column holds, or what can be done with all rows. */
+  /** What the last column holds. */
   end: ReactNode
+  /** What can be done with all rows. */
+  action?: ReactNode
   children: ReactNode
 }
 
-export function TrashTable({ id, title, about, end, children }: TrashTableProps) {
+export function TrashTable({ id, title, about, end, action, children }: TrashTableProps) {
   return (
     <section aria-labelledby={id} className="mt-8">
       <header
         className={cn(COLUMNS, 'h-9 text-(length:--text-supporting-size) text-(--color-text-secondary)')}
       >
-        <Heading level={3} accessibilityLevel={2} id={id} className="col-span-2 -ms-2">
-          {title}
-        </Heading>
+        <span className="col-span-2 -ms-2 flex items-center gap-2">
+          <Heading level={3} accessibilityLevel={2} id={id}>
+            {title}
+          </Heading>
+          {action}
+        </span>
         <span className="truncate">{about}</span>
         <span className="w-max justify-self-end">{end}</span>
       </header>

@@ -91,7 +91,11 @@ export function TrashWorkspace() {
           <Heading level={1} id="trash-title">
             {t('nav.trash')}
           </Heading>
-          <p className="text-balance text-(--color-text-secondary)">{t('trash.keptFor')}</p>
+          <p className="text-balance text-(--color-text-secondary)">
+            {t(
+              novels.some(({ expiresAt }) => expiresAt === null) ? 'trash.keptWithoutSync' : 'trash.keptFor',
+            )}
+          </p>
           {trash.hasFailed && (
             <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={trash.refresh} />}>
               {t('trash.recoveryLoadFailed')}

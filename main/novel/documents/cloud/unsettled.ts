@@ -152,3 +152,10 @@ export function forgetCloudTexts(connection: Connection, chapterId: string | nul
     )
     .run(chapterId, chapterId)
 }
+
+/** Whether a chapter has words that no other computer can have. */
+export function hasUnsentText(connection: Connection, chapterId: string): boolean {
+  const neverSent = `SELECT 1 FROM chapters LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
+    WHERE chapters.id = ? AND coalesce(state.server_cursor, '0') = '0' AND chapters.word_count > 0`
+  return hasUnsettled(connection, chapterId) || statement(connection, neverSent).get(chapterId) !== undefined
+}

@@ -12,7 +12,7 @@ export const novel = {
   'dashboard.createNovel.submit': 'Create',
   'dashboard.createNovel.createFailed': 'Unable to create the novel. Please try again.',
   'project.delete.title': 'Delete this novel?',
-  'project.delete.message': '“{title}” will leave your bookshelf. Its chapters stay on this computer.',
+  'project.delete.message': '“{title}” will leave your bookshelf. You can restore it from the trash.',
   'project.delete.withAssetsLabel': 'Also delete its assets',
   'project.delete.withAssetsDescription': 'Assets that other novels use stay.',
   'project.delete.confirm': 'Delete',

@@ -1,7 +1,8 @@
 import type { trash as source } from '../zh-CN/trash.ts'
 
 export const trash = {
-  'trash.keptFor':
+  'trash.keptFor': 'What you delete stays here for 30 days.',
+  'trash.keptWithoutSync':
     'Novels stay in the trash until you delete them forever, chapters and volumes for 30 days.',
   'trash.isEmpty': 'The trash is empty.',
   'trash.novels': 'Novels',

@@ -13,7 +13,7 @@ export const novel = {
   'dashboard.createNovel.createFailed':
     '作品を作成できませんでした。しばらくしてからもう一度お試しください。',
   'project.delete.title': 'この作品を削除しますか？',
-  'project.delete.message': '『{title}』は本棚から外れます。章はこのコンピューターに残ります。',
+  'project.delete.message': '『{title}』は本棚から外れます。ゴミ箱から復元できます。',
   'project.delete.withAssetsLabel': '資料も削除する',
   'project.delete.withAssetsDescription': 'ほかの作品でも使っている資料は残ります。',
   'project.delete.confirm': '削除',

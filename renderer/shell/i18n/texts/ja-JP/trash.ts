@@ -1,7 +1,8 @@
 import type { trash as source } from '../zh-CN/trash.ts'
 
 export const trash = {
-  'trash.keptFor': '作品は完全に削除するまで、章と巻は30日間ゴミ箱に残ります。',
+  'trash.keptFor': '削除したものは30日間ここに残ります。',
+  'trash.keptWithoutSync': '作品は完全に削除するまで、章と巻は30日間ゴミ箱に残ります。',
   'trash.isEmpty': 'ゴミ箱は空です。',
   'trash.novels': '作品',
   'trash.chapters': '章',

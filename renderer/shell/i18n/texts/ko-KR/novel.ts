@@ -12,7 +12,7 @@ export const novel = {
   'dashboard.createNovel.submit': '생성',
   'dashboard.createNovel.createFailed': '작품을 생성할 수 없습니다. 잠시 후 다시 시도하세요.',
   'project.delete.title': '이 작품을 삭제할까요?',
-  'project.delete.message': '《{title}》 작품이 책장에서 빠집니다. 회차는 이 컴퓨터에 남아 있습니다.',
+  'project.delete.message': '《{title}》 작품이 책장에서 빠집니다. 휴지통에서 복원할 수 있습니다.',
   'project.delete.withAssetsLabel': '자료도 함께 삭제',
   'project.delete.withAssetsDescription': '다른 작품에서도 쓰는 자료는 남습니다.',
   'project.delete.confirm': '삭제',

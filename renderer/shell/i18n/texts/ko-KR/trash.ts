@@ -1,7 +1,8 @@
 import type { trash as source } from '../zh-CN/trash.ts'
 
 export const trash = {
-  'trash.keptFor': '작품은 영구 삭제할 때까지, 회차와 권은 30일 동안 휴지통에 남습니다.',
+  'trash.keptFor': '삭제한 것은 30일 동안 여기에 남습니다.',
+  'trash.keptWithoutSync': '작품은 영구 삭제할 때까지, 회차와 권은 30일 동안 휴지통에 남습니다.',
   'trash.isEmpty': '휴지통이 비어 있습니다.',
   'trash.novels': '작품',
   'trash.chapters': '회차',

@@ -12,7 +12,7 @@ export const novel = {
   'dashboard.createNovel.submit': 'สร้าง',
   'dashboard.createNovel.createFailed': 'ไม่สามารถสร้างนิยายได้ โปรดลองอีกครั้งในภายหลัง',
   'project.delete.title': 'ลบนิยายเรื่องนี้หรือไม่',
-  'project.delete.message': '“{title}” จะถูกนำออกจากชั้นหนังสือ แต่ทุกตอนยังอยู่ในเครื่องนี้',
+  'project.delete.message': '“{title}” จะถูกนำออกจากชั้นหนังสือ คุณกู้คืนได้จากถังขยะ',
   'project.delete.withAssetsLabel': 'ลบข้อมูลเรื่องด้วย',
   'project.delete.withAssetsDescription': 'ข้อมูลเรื่องที่นิยายเรื่องอื่นใช้อยู่จะยังคงอยู่',
   'project.delete.confirm': 'ลบ',

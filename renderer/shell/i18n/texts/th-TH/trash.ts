@@ -1,7 +1,8 @@
 import type { trash as source } from '../zh-CN/trash.ts'
 
 export const trash = {
-  'trash.keptFor': 'นิยายจะอยู่ในถังขยะจนกว่าคุณจะลบถาวร ส่วนตอนและเล่มจะเก็บไว้ 30 วัน',
+  'trash.keptFor': 'สิ่งที่ลบจะเก็บไว้ที่นี่ 30 วัน',
+  'trash.keptWithoutSync': 'นิยายจะอยู่ในถังขยะจนกว่าคุณจะลบถาวร ส่วนตอนและเล่มจะเก็บไว้ 30 วัน',
   'trash.isEmpty': 'ถังขยะว่างเปล่า',
   'trash.novels': 'นิยาย',
   'trash.chapters': 'ตอน',

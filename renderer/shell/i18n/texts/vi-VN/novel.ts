@@ -12,7 +12,7 @@ export const novel = {
   'dashboard.createNovel.submit': 'Tạo',
   'dashboard.createNovel.createFailed': 'Không thể tạo tác phẩm. Vui lòng thử lại sau.',
   'project.delete.title': 'Xóa tác phẩm này?',
-  'project.delete.message': '“{title}” sẽ rời khỏi kệ sách. Các chương vẫn còn trên máy này.',
+  'project.delete.message': '“{title}” sẽ rời khỏi kệ sách. Bạn có thể khôi phục tác phẩm từ thùng rác.',
   'project.delete.withAssetsLabel': 'Xóa cả tư liệu của tác phẩm',
   'project.delete.withAssetsDescription': 'Tư liệu mà tác phẩm khác đang dùng sẽ được giữ lại.',
   'project.delete.confirm': 'Xóa',

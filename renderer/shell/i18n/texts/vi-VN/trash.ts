@@ -1,7 +1,8 @@
 import type { trash as source } from '../zh-CN/trash.ts'
 
 export const trash = {
-  'trash.keptFor':
+  'trash.keptFor': 'Những gì bạn xóa được giữ ở đây 30 ngày.',
+  'trash.keptWithoutSync':
     'Tác phẩm ở lại thùng rác cho đến khi bạn xóa vĩnh viễn, chương và quyển được giữ 30 ngày.',
   'trash.isEmpty': 'Thùng rác trống.',
   'trash.novels': 'Tác phẩm',

@@ -10,7 +10,7 @@ export const novel = {
   'dashboard.createNovel.submit': '创建',
   'dashboard.createNovel.createFailed': '无法创建作品，请稍后重试。',
   'project.delete.title': '删除这部作品？',
-  'project.delete.message': '《{title}》会从书架上拿掉，章节仍留在这台电脑上。',
+  'project.delete.message': '《{title}》会从书架上拿掉，可以从回收站恢复。',
   'project.delete.withAssetsLabel': '同时删除它的资产',
   'project.delete.withAssetsDescription': '别的作品也在用的资产会保留。',
   'project.delete.confirm': '删除',

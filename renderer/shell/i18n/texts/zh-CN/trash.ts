@@ -1,5 +1,6 @@
 export const trash = {
-  'trash.keptFor': '作品会一直保留，直到你永久删除；章节和分卷保留 30 天。',
+  'trash.keptFor': '删除的内容在这里保留 30 天。',
+  'trash.keptWithoutSync': '作品会一直保留，直到你永久删除；章节和分卷保留 30 天。',
   'trash.isEmpty': '回收站是空的。',
   'trash.novels': '作品',
   'trash.chapters': '章节',

@@ -1,0 +1,217 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { TestCloud } from '../../backend/test-cloud.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+  deleteProject,
+  listChapterRecovery,
+  listDeletedProjects,
+  listProjects,
+  purgeExpiredNovels,
+  purgeProject,
+  restoreProject,
+} from '../novel/index.ts'
+import { systemEnv } from '../runtime/index.ts'
+import { patchAppPreferences } from '../shell/index.ts'
+import { recordEntityCreate, recordEntityUpdate } from './outbox/index.ts'
+import { keepUnsentWords } from './rows/keep-unsent.ts'
+import { openDataFolder, SyncedComputer } from './synced-computer.ts'
+
+let cloud: TestCloud
+let clearAway: () => void
+let desk: SyncedComputer
+let train: SyncedComputer
+let projectId: string
+let chapterId: string
+
+beforeAll(async () => {
+  cloud = await TestCloud.start()
+  clearAway = openDataFolder(cloud.userId)
+  connectNovelPorts({ keepUnsentWords })
+})
+afterAll(async () => {
+  await cloud.stop()
+  clearAway()
+})
+
+/** One novel with a page that both computers have. */
+beforeEach(async () => {
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  desk = SyncedComputer.withSyncOn(cloud)
+  train = SyncedComputer.withSyncOn(cloud)
+  projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
+  chapterId = await desk.do((db) => createChapter(db, { projectId, title: 'One' }).id)
+  await desk.edit(chapterId, (editor) => editor.write('The lamp answered.'))
+  await sync(desk, train)
+})
+
+async function sync(...computers: SyncedComputer[]): Promise<void> {
+  for (const computer of computers) {
+    await computer.syncRows()
+    await computer.syncTexts()
+  }
+}
+
+async function deleteForGood(computer: SyncedComputer): Promise<void> {
+  await computer.do((db) => deleteProject(db, projectId))
+  await purgeProject(computer.db, projectId)
+}
+
+const titles = (computer: SyncedComputer) => ({
+  shelf: computer.db.read(listProjects).map(({ title }) => title),
+  bin: computer.db.read(listDeletedProjects).map(({ title }) => title),
+})
+const NOTHING = { shelf: [], bin: [] }
+const usage = () => desk.session.rows.usage()
+
+test('a novel that is deleted for good goes everywhere, but not the hero that another one needs', async () => {
+  const other = await train.do((db) => createProject(db, { title: 'Ebb', language: 'en-US' }).id)
+  await train.do((db) => {
+    for (const id of ['anna', 'bo']) {
+      db.prepare(
+        `INSERT INTO assets (id, project_id, type, name, created_at, updated_at) VALUES (?, ?, 'character', ?, 0, 0)`,
+      ).run(id, projectId, id)
+      db.prepare(
+        `INSERT INTO asset_character_details (asset_id, voice_style, created_at, updated_at) VALUES (?, 'Dry.', 0, 0)`,
+      ).run(id)
+      recordEntityCreate(db, 'assets', id)
+      recordEntityCreate(db, 'asset_character_details', id)
+    }
+  })
+  await sync(train, desk)
+  // Nobody at the desk has heard of this yet.
+  await train.do((db) => {
+    db.prepare(
+      `INSERT INTO project_assets (project_id, asset_id, created_at, updated_at) VALUES (?, 'anna', 0, 0)`,
+    ).run(other)
+    recordEntityCreate(db, 'project_assets', `${other}:anna`)
+  })
+  await sync(train)
+  const before = (await usage()).storageUsedBytes
+
+  await deleteForGood(desk)
+  await sync(desk, train, desk, train)
+  expect((await usage()).storageUsedBytes).toBeLessThan(before)
+  for (const computer of [desk, train]) {
+    expect(titles(computer)).toEqual({ shelf: ['Ebb'], bin: [] })
+    expect(
+      computer.all(
+        'SELECT id, project_id AS home, voice_style AS voice FROM assets JOIN asset_character_details ON asset_id = id',
+      ),
+    ).toEqual([{ id: 'anna', home: other, voice: 'Dry.' }])
+  }
+})
+
+test('pages that were written meanwhile on a computer that was away are in its trash', async () => {
+  const added = await train.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
+  await train.edit(added, (editor) => editor.write('Nobody had asked.'))
+  await train.do((db) => createChapter(db, { projectId, title: 'Planned' }))
+  await deleteForGood(desk)
+  await sync(desk, train)
+  expect(titles(train)).toEqual(NOTHING)
+  const kept = train.db.read((db) => listChapterRecovery(db)).map(({ title }) => title)
+  expect(kept.toSorted()).toEqual(['Planned', 'Two'])
+  // The text of the chapter that everybody had is gone.
+  expect(await desk.session.texts.inspect([chapterId])).toMatchObject({
+    bodies: [{ isDeleted: true, exists: false }],
+  })
+})
+
+test('who deletes a novel while another computer writes on in it gets it back, with all that was written', async () => {
+  await deleteForGood(desk)
+  await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await sync(train, desk, desk, train)
+  for (const computer of [desk, train]) {
+    expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+    expect(await computer.read(chapterId)).toContain('Nobody had asked.')
+  }
+})
+
+test.each(['before', 'after'])(
+  'a novel that somebody takes out of the trash %s the cloud deletes it lives on everywhere',
+  async (when) => {
+    await desk.do((db) => deleteProject(db, projectId))
+    await sync(desk, train)
+    expect(titles(train).bin).toEqual(['Tides'])
+    await purgeProject(desk.db, projectId)
+    await train.do((db) => restoreProject(db, projectId))
+    await sync(...(when === 'before' ? [train, desk] : [desk, train]))
+    const late = SyncedComputer.withSyncOn(cloud)
+    await sync(train, desk, train, desk, late)
+    for (const computer of [desk, train, late]) {
+      expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+      expect((await computer.read(chapterId)).trim()).toBe('The lamp answered.')
+    }
+  },
+)
+
+test('what is deleted while sync is off comes back with it, and nobody else loses anything', async () => {
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  await deleteForGood(desk)
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await sync(desk, train, desk)
+  for (const computer of [desk, train]) {
+    expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+    expect((await computer.read(chapterId)).trim()).toBe('The lamp answered.')
+  }
+})
+
+test('a deletion whose answer is lost is the same one when it is asked for again', async () => {
+  const { cloud: switches } = cloud.backend
+  await deleteForGood(desk)
+  switches.losesAnswer = (method) => method === 'StartContentDeletion'
+  await expect(desk.syncRows()).rejects.toThrow()
+  switches.losesAnswer = () => false
+  // Somebody who was away has another name for it, which is kept.
+  await train.do((db) => {
+    db.prepare("UPDATE projects SET title = 'Tides and lamps' WHERE id = ?").run(projectId)
+    recordEntityUpdate(db, 'projects', projectId)
+  })
+  await sync(desk, train, desk)
+  expect([titles(desk), titles(train)]).toEqual([NOTHING, NOTHING])
+  expect(desk.all("SELECT cloud_stage AS stage FROM cloud_deletion_outbox WHERE kind = 'project'")).toEqual([
+    { stage: 'complete' },
+  ])
+})
+
+test('the text of a deleted chapter goes from the cloud, unless the chapter lives on elsewhere', async () => {
+  const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
+  await desk.edit(other, (editor) => editor.write('Nobody had asked.'))
+  await sync(desk, train)
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId, other]))
+  for (const title of ['The lamp', 'The tide'])
+    await train.do((db) => {
+      db.prepare('UPDATE chapters SET title = ? WHERE id = ?').run(title, chapterId)
+      recordEntityUpdate(db, 'chapters', chapterId)
+    })
+  await sync(train, desk, desk, train)
+  expect((await desk.session.texts.inspect([chapterId, other])).bodies).toMatchObject([
+    { isDeleted: false, exists: true },
+    { isDeleted: true, exists: false },
+  ])
+  for (const computer of [train, desk])
+    expect((await computer.read(chapterId)).trim()).toBe('The lamp answered.')
+})
+
+test('a novel stays in the trash for 30 days from when this computer first sees it there', async () => {
+  let now = Date.now()
+  const env = { ...systemEnv, now: () => now }
+  await desk.do((db) => deleteProject(db, projectId, { ...env, now: () => now - 90 * 86_400_000 }))
+  await purgeExpiredNovels(desk.db, env)
+  now += 29 * 86_400_000
+  await purgeExpiredNovels(desk.db, env)
+  expect(titles(desk).bin).toEqual(['Tides'])
+  now += 2 * 86_400_000
+  // Without sync nobody knows whether it is still in the trash elsewhere.
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  expect(desk.db.read(listDeletedProjects)).toMatchObject([{ expiresAt: null }])
+  await purgeExpiredNovels(desk.db, env)
+  expect(titles(desk).bin).toEqual(['Tides'])
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await purgeExpiredNovels(desk.db, env)
+  now += 31 * 86_400_000
+  await purgeExpiredNovels(desk.db, env)
+  expect(titles(desk)).toEqual(NOTHING)
+})

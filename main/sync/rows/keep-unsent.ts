@@ -1,0 +1,26 @@
+import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
+import { captureChapterRecovery, hasUnsentText } from '../../novel/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { getVaultOwner, listOwedRowsOf, readKnownCopy, snapshotEntityPayload } from '../outbox/index.ts'
+import { keepForRecovery } from './recovery.ts'
+import { wordsDigest } from './words.ts'
+
+/**
+ * Keeps what no other computer has of a novel that is about to go without its author having looked at it here: chapters as
+ * deleted chapters, everything else as texts that sync has replaced.
+ */
+export function keepUnsentWords(connection: Connection, projectId: string, env: Env = systemEnv): void {
+  const owner = getVaultOwner(connection)
+  if (owner === null) return
+  for (const { table, localId } of listOwedRowsOf(connection, projectId)) {
+    const payload = snapshotEntityPayload(connection, table, localId)
+    if (payload?.deleted_at !== null || !AUTHOR_WORDS[table].some((column) => payload[column])) continue
+    if (wordsDigest(table, payload) === readKnownCopy(connection, owner, table, localId).confirmedWords)
+      continue
+    if (table === 'chapters') captureChapterRecovery(connection, localId, 'remote-delete', env)
+    else keepForRecovery(connection, { owner, table, localId, payload }, env)
+  }
+  const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
+  for (const id of chapters.pluck().all(projectId) as string[])
+    if (hasUnsentText(connection, id)) captureChapterRecovery(connection, id, 'remote-delete', env)
+}
