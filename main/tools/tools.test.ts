@@ -83,7 +83,8 @@ test('novels have handles, and the model sees no ids', async () => {
 test('a call that is cut off, unknown, wrong or one too many does not run, and the model hears why', async () => {
   const calls = [
     { name: 'read_file', args: '{"text":"half a sen' },
-    { name: 'fly', args: {} },
+    // An earlier version had it.
+    { name: 'search_documents', args: {} },
     { name: 'read_file', args: { text: [1] } },
     { name: 'read_file', args: '{"text":"mended",}' },
     ...Array.from({ length: 13 }, (_, index) => read(String(index))),
@@ -98,6 +99,7 @@ test('a call that is cut off, unknown, wrong or one too many does not run, and t
     'VALIDATION_FAILED',
     'TOO_MANY_CALLS',
   ])
+  expect(talk.toolAnswers().join()).toContain('find_documents')
 })
 
 test('the card of a call whose answer broke off ends before the model is asked again', async () => {

@@ -1,3 +1,4 @@
+import { earlierTool } from '../../../shared/assistant/earlier-tools.ts'
 import { toolRow } from '../../../shared/assistant/index.ts'
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { DeclaredCall, NovelTextStreamInput, NovelTextUsage } from '../../models/index.ts'
@@ -107,12 +108,14 @@ export function createRunCoordinator(
         recordStepItems(connection, { runId, stepSequence, items })
         storeAnsweredCalls(connection, append, { runId, stepSequence, calls })
         // A model may remember a tool that it has not loaded here.
-        const groups = calls.map(({ toolName }) => toolRow(toolName)?.lazyGroup)
+        const groups = calls.map(({ toolName }) => toolRow(todaysName(toolName))?.lazyGroup)
         loadToolGroups(connection, requireRun(connection, runId).sessionId, groups)
       })
     },
   }
 }
+
+const todaysName = (toolName: string): string => earlierTool(toolName)?.today ?? toolName
 
 /** Calls that can't run whatever they ask for. The framework would answer some of them itself, and nobody would know. */
 function refusalOf(
@@ -120,8 +123,12 @@ function refusalOf(
   index: number,
   offered: ReadonlySet<string>,
 ) {
-  if (!offered.has(toolName))
-    return refusal('UNKNOWN_TOOL', `There is no tool "${toolName}". Use one of those that are offered.`)
+  if (!offered.has(toolName)) {
+    // A model may repeat what it reads in an old part of its conversation.
+    const today = todaysName(toolName)
+    const hint = today === toolName ? 'Use one of those that are offered.' : `Use "${today}".`
+    return refusal('UNKNOWN_TOOL', `There is no tool "${toolName}". ${hint}`)
+  }
   if (isTruncated)
     return refusal(
       'ARGUMENTS_TRUNCATED',

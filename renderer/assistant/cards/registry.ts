@@ -18,6 +18,7 @@ import {
   Workflow,
   Wrench,
 } from 'lucide-react'
+import { earlierTool } from '../../../shared/assistant/earlier-tools.ts'
 import type { ToolName } from '../../../shared/assistant/index.ts'
 import type { MessageKey } from '../../shell/index.ts'
 
@@ -119,9 +120,11 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   load_tools: ['other', Wrench],
 }
 
-/** Stored answers may name a tool that this version doesn't have. */
-const cardOf = (toolName: string): (typeof TOOL_CARDS)[ToolName] =>
-  Object.hasOwn(TOOL_CARDS, toolName) ? TOOL_CARDS[toolName as ToolName] : ['other', Wrench]
+/** Stored answers may name a tool that this version doesn't have. It goes by the name of what does its work now. */
+function cardOf(toolName: string): (typeof TOOL_CARDS)[ToolName] {
+  const known = earlierTool(toolName)?.today ?? toolName
+  return Object.hasOwn(TOOL_CARDS, known) ? TOOL_CARDS[known as ToolName] : ['other', Wrench]
+}
 
 export const toolLabelKey = (toolName: string): MessageKey => `ai.assistant.tool.label.${cardOf(toolName)[0]}`
 

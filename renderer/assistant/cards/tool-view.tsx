@@ -1,5 +1,7 @@
 import { type ComponentType, createElement } from 'react'
+import { toolRow } from '../../../shared/assistant/tools.ts'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { lateView } from '../../shell/index.ts'
 import { RevealTarget } from '../transcript/reveal.tsx'
 import { ApprovalQueue, DecidedApproval } from './approval/index.ts'
 import { AskToolRenderer } from './ask/index.ts'
@@ -57,9 +59,17 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   research: ResearchToolRenderer,
 }
 
+const EarlierCall = lateView(async () => (await import('./earlier/index.ts')).EarlierCall)
+const drawCall = (item: ToolItem) => createElement(getToolRenderer(item), { item })
+
 /** One call as the author sees it. */
 export function ToolView({ item }: { item: ToolItem }) {
-  return <RevealTarget itemId={item.id}>{createElement(getToolRenderer(item), { item })}</RevealTarget>
+  const isEarlier = !toolRow(item.toolName) && item.interaction?.kind !== 'ask'
+  return (
+    <RevealTarget itemId={item.id}>
+      {isEarlier ? <EarlierCall item={item} draw={drawCall} /> : drawCall(item)}
+    </RevealTarget>
+  )
 }
 
 /** What asks the author something goes before what the tool itself has to show. */

@@ -31,6 +31,15 @@ const wrote = (ref: Partial<ToolArtifactRef>, id = 'i1', toolName = 'edit_docume
       ...receipt,
     }),
   }) as ToolItem
+const call = (toolName: string, result: object) =>
+  ({
+    kind: 'tool',
+    id: toolName,
+    toolName,
+    state: 'completed',
+    argsText: '{}',
+    resultPreview: JSON.stringify({ ok: true, ...result }),
+  }) as ToolItem
 const chapter = (id: string, title = id) => ({ kind: 'chapter' as const, id, title })
 
 test.each<[string, ToolItem[], object[]]>([
@@ -59,6 +68,16 @@ test.each<[string, ToolItem[], object[]]>([
   ['a refused call is not there', [wrote(chapter('a'), 'i', 'edit_document', { ok: false })], []],
   ['what has no viewer has no link', [wrote({ kind: 'report', id: 'r' })], []],
   ['the idea of another conversation has none either', [wrote({ kind: 'brief', id: 'other' })], []],
+  [
+    'what an earlier version wrote is known by its address, or by its id',
+    [
+      call('manage_document', { status: 'committed', path: 'app://projects/p/chapters/a%20b/body.md' }),
+      call('write_chapter_content', { chapterId: 'c' }),
+      call('write_chapter_content', { chapterId: 'd', success: false }),
+      call('fetch_assets', { assetId: 'e' }),
+    ],
+    [{ ref: { kind: 'chapter', id: 'a b', projectId: 'p' } }, { ref: { id: 'c' } }],
+  ],
   [
     'a plan is known by its batch',
     [wrote({ kind: 'plan', id: 's' }, 'i', 'manage_chapter_plans', { batchId: 'b' })],

@@ -4,6 +4,7 @@ import { parsedRecord } from '../../../shared/json.ts'
 import { artifactKind, type ArtifactTabRef, tabKey } from '../artifact-kinds.ts'
 import { recordsOf } from '../cards/result.ts'
 import { isInline } from '../transcript/turn/group-turn-items.ts'
+import { earlierWrittenRefs } from './earlier/written-refs.ts'
 
 /** Something that an answer has made or changed, and where it can be looked at. */
 export type TurnArtifact = { key: string; projectId?: string } & (
@@ -23,8 +24,8 @@ export function committedTurnArtifacts(
   const found = new Map<string, TurnArtifact>()
   for (const item of items) {
     if (item.kind !== 'tool') continue
-    const { status, changed } = parsedRecord(item.resultPreview)
-    if (status !== 'committed' || changed === false) continue
+    const { status, changed, artifactRefs } = parsedRecord(item.resultPreview)
+    if ((artifactRefs && status !== 'committed') || changed === false) continue
     for (const artifact of artifactsOf(item, run))
       found.set(artifact.key, joined(found.get(artifact.key), artifact))
   }
@@ -46,9 +47,8 @@ export function linkedTurnArtifacts(items: readonly AssistantTurnItem[], run: Ru
 export function artifactsOf(item: ToolItem, run: RunIdentity): TurnArtifact[] {
   const { ok, artifactRefs } = parsedRecord(item.resultPreview)
   if (item.state !== 'completed' || ok === false) return []
-  return recordsOf(artifactRefs).flatMap(
-    (ref) => artifactOf(ref as unknown as ToolArtifactRef, item, run) ?? [],
-  )
+  const refs = artifactRefs === undefined ? earlierWrittenRefs(item) : recordsOf(artifactRefs)
+  return refs.flatMap((ref) => artifactOf(ref as unknown as ToolArtifactRef, item, run) ?? [])
 }
 
 function artifactOf(ref: ToolArtifactRef, item: ToolItem, run: RunIdentity): TurnArtifact | undefined {

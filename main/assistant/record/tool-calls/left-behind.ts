@@ -1,3 +1,4 @@
+import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
 import { toolRow } from '../../../../shared/assistant/index.ts'
 import type { LeftBehind } from '../../../../shared/assistant/turn/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
@@ -7,7 +8,8 @@ import type { ExecutionOutcome } from './tool-instances.ts'
 /** Drafts and preparations of the assistant's own ask nobody. */
 const changesWhatAuthorsSee = (toolName: string): boolean => {
   const row = toolRow(toolName)
-  return row?.effect === 'local_write' && row.approval !== 'never'
+  if (!row) return earlierTool(toolName)?.hasWritten === true
+  return row.effect === 'local_write' && row.approval !== 'never'
 }
 
 /** What the calls of a run that was cut short have done, as far as anybody knows now: some tools ended after it. */

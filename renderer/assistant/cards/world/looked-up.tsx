@@ -43,7 +43,7 @@ interface LookedUpProps {
 }
 
 /** What the assistant has read of the novel's world, behind the row of its call. */
-function LookedUp({ item, groups, count, about = [] }: LookedUpProps) {
+export function LookedUp({ item, groups, count, about = [] }: LookedUpProps) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
   const names = about.map(textOf).filter(Boolean).join(t('ai.assistant.ask.separator'))

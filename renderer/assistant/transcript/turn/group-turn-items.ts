@@ -1,3 +1,4 @@
+import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
 import { toolRow } from '../../../../shared/assistant/tools.ts'
 import type { AssistantTurnItem, ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { hasFailed, isProposal } from '../../cards/result.ts'
@@ -23,7 +24,9 @@ interface WorkRecord {
 /** What the novel has got, also where nobody was asked: then it is news to its author. So is a helper that was sent out. */
 const isChange = (item: ToolItem): boolean =>
   item.state === 'completed' &&
-  (toolRow(item.toolName)?.deliverable === true || item.toolName === 'spawn_subagent') &&
+  (toolRow(item.toolName)?.deliverable === true ||
+    earlierTool(item.toolName)?.hasWritten === true ||
+    item.toolName === 'spawn_subagent') &&
   !hasFailed(item)
 
 /** Text, changes, and what asks the author something stand in the open; all else is folded into records. */

@@ -1,0 +1,155 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { earlierToolNames } from '../../../../shared/assistant/earlier-tools.ts'
+import type { AssistantInteraction, ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { loadAssistantTexts } from '../../../shell/index.ts'
+import { RunContext, ToolView } from '../index.ts'
+
+const api = vi.hoisted(() => ({
+  getAsset: vi.fn(),
+  getChapter: vi.fn(),
+  getActivePlan: vi.fn(),
+  listAiAssistantSessionGroups: vi.fn(),
+  listUserMemories: vi.fn(),
+  deleteUserMemory: vi.fn(),
+  onDataChanged: () => () => {},
+  onAiAssistantRunSummariesChanged: () => () => {},
+  onAiAssistantSessionUpdated: () => () => {},
+  onActivePlanChanged: () => () => {},
+}))
+vi.mock('../../../shell/quill-vane.ts', () => ({ quillVane: api }))
+vi.mock('../../dock/use-open-artifact.ts', () => ({ useOpenArtifact: () => () => {} }))
+
+beforeEach(async () => {
+  vi.resetAllMocks()
+  api.getAsset.mockResolvedValue({ name: 'Mei' })
+  api.getChapter.mockResolvedValue({ title: 'Rain', orderIndex: 4 })
+  api.getActivePlan.mockResolvedValue(null)
+  api.listAiAssistantSessionGroups.mockResolvedValue([])
+  await loadAssistantTexts()
+})
+afterEach(cleanup)
+
+let ids = 0
+async function show(toolName: string, args: unknown, result: unknown, fields: Partial<ToolItem> = {}) {
+  const id = `call-${++ids}`
+  const item: ToolItem = {
+    id,
+    kind: 'tool',
+    sequence: 1,
+    startedAt: 1,
+    toolCallId: id,
+    toolInstanceId: id,
+    toolName,
+    state: 'completed',
+    argsText: typeof args === 'string' ? args : JSON.stringify(args),
+    resultPreview: typeof result === 'string' ? result : JSON.stringify(result),
+    ...fields,
+  }
+  await act(async () => {
+    render(
+      <RunContext value={{ sessionId: 's', runId: 'r' }}>
+        <ToolView item={item} />
+      </RunContext>,
+    )
+    await import('./index.ts')
+  })
+  return document.body.textContent
+}
+const refused = { kind: 'approval', status: 'answered', approved: false, inputPreview: '{}' }
+
+test.each<[string, object, unknown, string, string?]>([
+  [
+    'create_world_and_entities',
+    {
+      entities: [
+        { draftId: 'm', name: 'Mei', type: 'character', coreSetting: 'Rows the ferry.' },
+        { name: 'Quay' },
+      ],
+      relations: [{ sourceRef: 'm', targetRef: 'Quay', label: 'lives at' }],
+    },
+    { success: true },
+    'Mei, Quay, Mei → Quay added',
+    'Rows the ferry.',
+  ],
+  ['update_asset', { assetId: 'a', occurredAtSort: 0 }, {}, 'Mei changed', 'Story time0'],
+  ['update_asset', { assetId: 'a', name: 'May' }, { success: false }, 'Mei not changed', 'May'],
+  [
+    'upsert_outline',
+    { nodes: [{ id: 'n', title: 'Ebb' }, { title: 'Flood' }] },
+    {},
+    'Ebb changedFlood added',
+  ],
+  [
+    'write_chapter_content',
+    { chapterId: 'c', content: 'It rained.' },
+    { ok: true },
+    'Rain changed',
+    'It rained.',
+  ],
+  ['upsert_project_document', { synopsis: 'A ferry.' }, { ok: true }, 'Novel overview changed', 'A ferry.'],
+  [
+    'upsert_pitch_brief',
+    { writes: [{ section: 'premise', content: 'A ferry.' }] },
+    {},
+    'Story pitch changed',
+    'A ferry.',
+  ],
+  [
+    'write_chapter_plan',
+    { chapters: [{ chapterId: 'c', goal: 'She leaves.' }] },
+    {},
+    'Writing plan for chapter 4',
+    'She leaves.',
+  ],
+  ['delete_skill', { name: 'letters' }, {}, 'letters deleted'],
+  ['search_global_assets', { query: 'M' }, [{ id: 'a', name: 'Mei', type: 'character' }], 'found: 1', 'Mei'],
+  [
+    'read_event_chain',
+    {},
+    { event: { name: 'The storm' }, chain: { nodes: [{ name: 'The end', visibleAtAnchor: false }] } },
+    'The storm',
+  ],
+  [
+    'search_documents',
+    { query: 'rain' },
+    { items: [{ title: 'Rain', kind: 'chapter' }] },
+    'Search for “rain”',
+    'Rain',
+  ],
+])('%s %j is told in a sentence', async (name, args, result, sentence, detail) => {
+  expect(await show(name, args, result)).toContain(sentence)
+  await act(async () => void fireEvent.click(screen.getAllByRole('button')[0]!))
+  if (detail) expect(document.body.textContent).toContain(detail)
+  expect(document.body.textContent).not.toContain('The end')
+})
+
+test('whatever became of a call, its row has a name and shows nothing raw', async () => {
+  for (const name of earlierToolNames) {
+    for (const fields of [
+      {},
+      { state: 'error' },
+      { state: 'unexecuted', resultPreview: null },
+      { state: 'unexecuted', resultPreview: null, interaction: refused as AssistantInteraction },
+    ] as Partial<ToolItem>[]) {
+      const text = await show(name, '{"content":"half a sen', 'All "done": {"a":1}', fields)
+      expect(text, name).toMatch(/^\p{L}/u)
+      expect(text, name).not.toMatch(/[{}]|Something else/)
+      cleanup()
+    }
+  }
+})
+
+test('a memory can be taken back as long as it says what was noted, and a failure is told', async () => {
+  const noted = { mode: 'created', memoryId: 'm' }
+  const args = { content: 'No dreams.', scope: 'user' }
+  api.listUserMemories.mockResolvedValueOnce([{ id: 'm', content: 'No dreams, but one.' }])
+  await show('upsert_memory', args, noted)
+  expect(screen.queryByRole('button', { name: 'Undo' })).toBeNull()
+  cleanup()
+  api.listUserMemories.mockResolvedValue([{ id: 'm', content: 'No dreams.' }])
+  api.deleteUserMemory.mockRejectedValue(new Error('Gone'))
+  await show('upsert_memory', args, noted)
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Undo' })))
+  screen.getByText('Unable to delete this memory. Please try again.')
+})

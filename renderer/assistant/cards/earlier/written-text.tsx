@@ -1,0 +1,90 @@
+import { Check, CircleAlert, X } from 'lucide-react'
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { ProseDiff, quillVane, StatusMessage, useRead, useTranslation } from '../../../shell/index.ts'
+import { Titled } from '../documents/titled.tsx'
+import { writeTextsOf } from '../documents/write-texts.ts'
+import { toolFailureKey } from '../failures.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
+import { hasFailed } from '../result.ts'
+import { ToolDisclosure } from '../tool-disclosure.tsx'
+import type { EarlierText } from './texts.ts'
+
+const SIGNS = {
+  changed: { icon: Check, color: 'success' },
+  refused: { icon: X, color: 'secondary' },
+  failed: { icon: CircleAlert, color: 'error' },
+} as const
+const DELETED = {
+  change: 'ai.assistant.change.delete',
+  changed: 'ai.assistant.change.deleted',
+  refused: 'ai.assistant.change.notDeleted',
+  failed: 'ai.assistant.change.notDeleted',
+} as const
+
+/** What was written then. The text as it is now would show as deleted whatever its author has written since. */
+export function WrittenText({ item, text }: { item: ToolItem; text: EarlierText }) {
+  const { t } = useTranslation()
+  const lang = useNovelLanguage()
+  const { chapterId, isDeleted, passages } = text
+  const { value: chapter } = useRead(
+    `earlier-chapter:${chapterId}`,
+    () => quillVane.getChapter({ id: chapterId! }),
+    { isEnabled: chapterId !== undefined },
+  )
+  const outcome = outcomeOf(item)
+  const { interaction } = item
+  const reason = interaction?.kind === 'approval' && interaction.reason
+  const labels = isDeleted ? DELETED : writeTextsOf('edit_document')
+  return (
+    <ToolDisclosure
+      item={item}
+      hasFailed={false}
+      label={
+        <Titled
+          textKey={labels[outcome ?? 'change']}
+          document={{ ...text, title: chapter?.title || text.title }}
+        />
+      }
+      sign={outcome && SIGNS[outcome]}
+      hasStage={!outcome}
+      note={
+        outcome === 'failed' ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
+      }
+    >
+      {passages.length > 0 && (
+        <div
+          // It scrolls with the arrow keys.
+          tabIndex={0}
+          role="group"
+          aria-label={t('ai.assistant.document.writing')}
+          className="mt-2 flex max-h-[min(48vh,420px)] flex-col gap-3 overflow-y-auto ps-5"
+        >
+          {passages.map(({ section, before, after, isRefused }, index) => (
+            <div key={index} lang={lang}>
+              {section && (
+                <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                  {t(`ai.pitchBrief.${section}`)}
+                </p>
+              )}
+              {before ? (
+                <ProseDiff before={before} after={after} contextOnly={false} lang={lang} />
+              ) : (
+                <p className="manuscript wrap-anywhere whitespace-pre-wrap">{after}</p>
+              )}
+              {isRefused && (
+                <StatusMessage tone="warning">{t('ai.assistant.toolFailure.contentChanged')}</StatusMessage>
+              )}
+            </div>
+          ))}
+        </div>
+      )}
+    </ToolDisclosure>
+  )
+}
+
+function outcomeOf(item: ToolItem): keyof typeof SIGNS | undefined {
+  const { state, interaction } = item
+  if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
+  if (hasFailed(item)) return 'failed'
+  return state === 'completed' ? 'changed' : undefined
+}

@@ -1,0 +1,54 @@
+import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
+import type { ToolArtifactRef } from '../../../../shared/assistant/index.ts'
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { isRecord, parsedRecord } from '../../../../shared/json.ts'
+import { hasFailed, recordsOf, textOf } from '../../cards/result.ts'
+
+type Ref = Pick<ToolArtifactRef, 'kind' | 'id' | 'title' | 'projectId'>
+
+/** What a call has written that names it only by an address or an id, as earlier versions did. */
+export function earlierWrittenRefs(item: ToolItem): Ref[] {
+  const result = parsedRecord(item.resultPreview)
+  const hasWritten = earlierTool(item.toolName)?.hasWritten === true && result.success !== false
+  if (item.state !== 'completed' || hasFailed(item) || !(hasWritten || result.status === 'committed'))
+    return []
+  const details = isRecord(result.details) ? result.details : {}
+  const told = { ...parsedRecord(item.argsText), ...result, ...details }
+  const title = textOf(told.title) ?? textOf(told.name) ?? ''
+  const byAddress = refAt(textOf(result.path), title)
+  if (byAddress) return [byAddress]
+  const named = IDS.flatMap(([member, kind]) => {
+    const id = textOf(told[member])
+    return id ? { kind, id, title, projectId: textOf(told.projectId) } : []
+  })
+  if (named.length > 0) return named.slice(0, 1)
+  return [result.created, result.assets, result.entities].flatMap(recordsOf).flatMap((made) => {
+    const id = textOf(made.id)
+    const kind = made.kind === 'chapter' || made.kind === 'volume' ? ('outline' as const) : ('asset' as const)
+    return id ? { kind, id, title: textOf(made.name) ?? '', projectId: textOf(told.projectId) } : []
+  })
+}
+
+const IDS = [
+  ['chapterId', 'chapter'],
+  ['assetId', 'asset'],
+  ['skillId', 'skill'],
+  ['reportId', 'report'],
+  ['templateId', 'template'],
+  ['blueprintId', 'template'],
+] as const satisfies [string, Ref['kind']][]
+
+const ADDRESS = /^app:\/\/(?:projects\/([^/]+)\/)?(?:(chapters|volumes|assets|skills)\/([^/]+)\/)?([\w.-]+)$/
+
+function refAt(address: string | undefined, title: string): Ref | undefined {
+  const [, project, folder, name, file] = ADDRESS.exec(address ?? '') ?? []
+  const [projectId, id] = [project, name].map((part) => part && decodeURIComponent(part))
+  if (file === 'SKILL.md' && id) return { kind: 'skill', id, title }
+  if (!projectId) return undefined
+  if (file === 'rules.md') return { kind: 'project-rules', id: projectId, title, projectId }
+  if (file === 'synopsis.md') return { kind: 'project-synopsis', id: projectId, title, projectId }
+  if (!id) return undefined
+  if (file === 'body.md') return { kind: 'chapter', id, title, projectId }
+  if (file === 'outline.yaml') return { kind: 'outline', id, title, projectId }
+  return folder === 'assets' ? { kind: 'asset', id, title, projectId } : undefined
+}
