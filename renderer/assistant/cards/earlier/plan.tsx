@@ -16,7 +16,7 @@ export function PlannedEarlier({ item, args, draw }: PlannedEarlierProps) {
   const plan = planOf(args)
   const ids = plan.chapters.map(({ chapterId }) => chapterId)
   const { value: chapters } = useRead(`earlier-plan:${ids.join()}`, () =>
-    Promise.all(ids.map((id) => (id ? quillVane.getChapter({ id }) : null))),
+    Promise.all(ids.map(async (id) => (id ? await quillVane.getChapter({ id }) : null))),
   )
   if (!ids.length) return draw(item)
   if (!chapters) return null
