@@ -2,7 +2,7 @@
 import { connectAssistantPorts, onRunEnd } from '../assistant/index.ts'
 import { connectRecordPorts } from '../assistant/record/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
-import { connectToolPorts, registerTools } from '../tools/index.ts'
+import { connectToolPorts, registerDocuments, registerTools } from '../tools/index.ts'
 import { registerBookHandlers, releaseRunImportMaterials } from './books/index.ts'
 import {
   initializeCreativeReferences,
@@ -28,6 +28,7 @@ connectAssistantPorts({ describeResearch })
 connectRecordPorts({ whatMayBeStored, realValues: heldValues })
 connectToolPorts({ mayReadFiles: (connection, runId) => !isResearchRun(connection, runId) })
 registerTools(async () => (await import('./tools/index.ts')).researchTools)
+registerDocuments(async () => [(await import('./reports/report-documents.ts')).reportTexts])
 onRunEnd(({ runId }) => releaseRunImportMaterials(runId))
 
 export const researchSubsystem: Subsystem = {

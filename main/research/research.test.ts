@@ -120,6 +120,16 @@ test('a book is read over several messages and becomes a report, and no other se
   expect(everythingStored()).not.toContain('waited in the rain')
   expect(everythingStored().split('so much as turned')).toHaveLength(2)
   expect(talk.database.read((db) => getActiveAgentCommand(db, talk.sessionId))).toBeNull()
+
+  const document = { kind: 'research-report', name: made!.title }
+  const answers = await talk.call(
+    [{ name: 'find_documents', args: { query: 'quay' } }],
+    [{ name: 'read_document', args: document }],
+  )
+  expect(answers).toMatchObject([
+    { items: [{ read: document }] },
+    { content: expect.stringContaining(SENTENCE), editable: false },
+  ])
 })
 
 test('after a restart the same file brings back the book, and the draft goes on', async () => {
@@ -162,7 +172,8 @@ test('after a restart the same file brings back the book, and the draft goes on'
 test('a long request is read and not stored, and sent twice it is one run', async () => {
   await bringBook()
   const content = `/deconstruct ${'This is how I want it done. '.repeat(50)}`
-  const turn = { sessionId: talk.sessionId, userMessageId: crypto.randomUUID(), content, model: talk.model }
+  const { sessionId, model, language } = talk
+  const turn = { sessionId, userMessageId: crypto.randomUUID(), content, model, language }
   talk.answers = [{ text: ['Yes.'] }]
   const first = await talk.ask('aiAssistantRunCreate', turn)
   const second = await talk.ask('aiAssistantRunCreate', turn)
@@ -171,6 +182,9 @@ test('a long request is read and not stored, and sent twice it is one run', asyn
   await talk.settled()
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('This is how I want it done.')
   expect(everythingStored()).not.toContain('This is how I want it done.')
+  expect(await talk.ask('aiAssistantListSessions', { scopeType: 'global' })).toMatchObject([
+    { title: 'Deconstruct a book' },
+  ])
 })
 
 test('an answer is shown paragraph by paragraph, each once it was held against the book', async () => {

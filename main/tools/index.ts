@@ -15,6 +15,8 @@ export { defineTool, type ToolExecutionContext, type ToolFactories } from './cat
 export { withNovel } from './catalogue/with-novel.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'
+export { matchesLocator } from './documents/locators.ts'
+export { documentPath, parseDocumentPath } from './documents/paths.ts'
 export { createAssistantTools } from './catalogue/registry.ts'
 export { findPlannedChapter } from './plans/names.ts'
 export { proseAuthorizationHash } from './plans/revision.ts'

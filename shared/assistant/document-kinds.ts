@@ -12,4 +12,5 @@ export type DocumentKind =
   | 'skill-reference'
   | 'template'
   | 'template-plan'
+  | 'research-report'
   | 'format'

@@ -75,6 +75,8 @@ export function submitAuthoredTurn(
   noteTemplateTurn(connection, { sessionId, runId, content: words }, env)
   touchSession(connection, sessionId, env.now())
   setSessionModel(connection, sessionId, input)
-  nameAfterFirstMessage(connection, sessionId, words)
+  // Words that are not kept can't name it either.
+  const name = words === content ? words : (turnContext.commandInvocation?.displayName ?? '')
+  nameAfterFirstMessage(connection, sessionId, name)
   return { runId }
 }

@@ -1,7 +1,8 @@
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
+import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
-import { authorSessionClause, requireSession } from '../record/index.ts'
+import { authorSessionClause, recordPorts, requireSession } from '../record/index.ts'
 import { cleanTitle } from './clean.ts'
 
 const MAX_TITLE_ATTEMPTS = 3
@@ -20,14 +21,15 @@ export function claimAssistantSessionTitleGeneration(
   { sessionId, language }: { sessionId: string; language: NarrativeLanguage },
   env: Env = systemEnv,
 ): AssistantSessionTitleClaim | null {
-  const authoredContent = connection
+  const message = connection
     .prepare(
-      `SELECT m.content_text FROM ai_assistant_messages m JOIN ai_assistant_runs r ON r.user_message_id = m.id
+      `SELECT m.id, m.content_text AS content FROM ai_assistant_messages m JOIN ai_assistant_runs r ON r.user_message_id = m.id
        WHERE m.session_id = ? AND m.role = 'user' AND trim(m.content_text) <> '' ORDER BY m.sequence LIMIT 1`,
     )
-    .pluck()
-    .get(sessionId) as string | undefined
-  if (!authoredContent?.trim()) return null
+    .get(sessionId) as { id: string; content: string } | undefined
+  const authoredContent = message && (realText(sessionId, message.id) ?? message.content)
+  // Something else stands in the place of words that are known no longer.
+  if (!authoredContent || authoredContent === RECEIVED_NOTICE) return null
   const claimId = env.uuid()
   const { changes } = connection
     .prepare(
@@ -39,6 +41,9 @@ export function claimAssistantSessionTitleGeneration(
     .run({ sessionId, claimId, language, most: MAX_TITLE_ATTEMPTS })
   return changes === 1 ? { sessionId, claimId, authoredContent } : null
 }
+
+const realText = (sessionId: string, messageId: string): string | undefined =>
+  recordPorts.realValues(sessionId)?.get(messageId)?.text
 
 /** The attempt doesn't count. The claim stays open, so that the next start knows of it. */
 export function takeBackTitleAttempt(

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/json.ts'
-import { RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
+import { MAX_OWN_WORDS, RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
 import { type RealValues, recordPorts } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { holdValues, readTextsOf, rememberReadText } from './held-values.ts'
@@ -9,9 +9,6 @@ import { DECONSTRUCT, markResearchRun, researchRun } from './research-runs.ts'
 // Of a run that reads a book the record keeps no sentence of that book, except for short quotations that name their source.
 
 type WhatMayBeStored = typeof recordPorts.whatMayBeStored
-
-/** Longer words of the author's may be pasted from a book. */
-const MAX_OWN_WORDS = 1000
 
 /** Their arguments are prose, or lead to it. */
 const PRIVATE_ARGUMENTS = new Set([

@@ -52,6 +52,21 @@ test('what could not be sent goes back to the field, or waits for it', async () 
   expect(page.readUnsent('c')).toEqual(text('Why?\nSo?'))
 })
 
+test('what may be pasted from a book that is to be taken apart is kept by the page alone', async () => {
+  const page = await loadPage()
+  const pasted = text(`/deconstruct ${'The tide took the ferry. '.repeat(50)}`)
+  page.keepUnsent('d', text('/deconstruct The tide'))
+  page.keepUnsent('d', pasted)
+  expect(page.readUnsent('d')).toEqual(pasted)
+  expect(
+    Object.keys(localStorage)
+      .map((key) => localStorage.getItem(key))
+      .join(),
+  ).not.toContain('The tide')
+  page.keepUnsent('d', text('/deconstruct briefly'))
+  expect((await loadPage()).readUnsent('d')).toEqual(text('/deconstruct briefly'))
+})
+
 test('a novel keeps its begun conversation until that is stored', async () => {
   const page = await loadPage()
   const novel = { scopeType: 'project', projectId: 'tides' } as const

@@ -1,5 +1,6 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { isRecord } from '../../../shared/json.ts'
+import { MAX_OWN_WORDS } from '../../../shared/research/index.ts'
 import { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 import {
   type ComposerPart,
@@ -9,6 +10,7 @@ import {
   serializeComposerParts,
 } from '../message/index.ts'
 import { unsentTextKey } from '../unsent-storage.ts'
+import { takesBookApart } from './books/message-about-book.ts'
 
 /**
  * What the author has written and not sent, by conversation. All of it is always kept, with what is on its way to the
@@ -130,10 +132,14 @@ function unsentOf(sessionId: string): Unsent {
 
 function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
-  const isEmpty = unsent.onItsWay.length === 0 && unsent.written.length === 0
-  if (!isEmpty) keepUnsaved(unsentTextKey(sessionId), unsent)
+  const parts = [...unsent.onItsWay, ...unsent.written]
+  if (parts.length > 0 && !mayBeBook(parts)) keepUnsaved(unsentTextKey(sessionId), unsent)
   else dropUnsaved(unsentTextKey(sessionId))
 }
+
+/** Of a book that is taken apart no disk has a passage, and this long it may be one: only the page knows these words. */
+const mayBeBook = (parts: readonly ComposerPart[]): boolean =>
+  takesBookApart(parts) && serializeComposerParts(parts).length > MAX_OWN_WORDS
 
 function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {
   return parts.length > 0 && written.length > 0

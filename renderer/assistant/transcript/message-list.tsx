@@ -51,7 +51,10 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
   }, [beingSent, scrollToBottom])
   const loadOlder = useCallback(() => registry.loadOlder(sessionId), [registry, sessionId])
   const shown = useEarlierEntries(entries, scroll.scrollRef, hasOlder ? loadOlder : undefined)
-  const anchors = useMemo(() => projectAuthoredTurnAnchors(messages), [messages])
+  const anchors = useMemo(
+    () => projectAuthoredTurnAnchors(messages, t('ai.assistant.research.received')),
+    [messages, t],
+  )
   const latest = entries.findLast(({ kind }) => kind === 'run')
   return (
     <ChatContainer

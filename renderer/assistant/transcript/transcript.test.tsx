@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantMessage } from '../../../shared/assistant/index.ts'
 import { applyRunEvent, type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
+import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { loadAssistantTexts } from '../../shell/index.ts'
 import {
   type AgentRunRegistry,
@@ -25,6 +26,8 @@ vi.mock('../../shell/quill-vane.ts', () => ({
     onAiAssistantSessionUpdated: () => () => {},
     listAiAssistantSessionGroups: async () => [],
     getActivePlan: async () => null,
+    onModelProvidersChanged: () => () => {},
+    listWorkloadModelProfiles: async () => [],
     onActivePlanChanged: () => () => {},
   },
 }))
@@ -152,6 +155,14 @@ test('a stopped answer keeps its words and says what became of its tools', () =>
   screen.getByText('a *b*')
   screen.getByText('Half a')
   screen.getByText('Stopped · changes saved: 2 · steps that may or may not have worked: 1')
+})
+
+test('of words that are kept nowhere nothing is offered again', () => {
+  show({ messages: [asked('m1', 'r1', RECEIVED_NOTICE)], turns: turnsOf(ended('r1', 'Yes.')), runId: 'r1' })
+  expect(screen.getAllByText(/It is stored nowhere/).length).toBeGreaterThan(0)
+  expect(document.body.innerHTML).not.toContain(RECEIVED_NOTICE)
+  fireEvent.click(screen.getByRole('button', { name: 'Edit this message' }))
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('')
 })
 
 test('a conversation that could not be read can be asked for again', () => {

@@ -26,6 +26,7 @@ const KINDS: Record<DocumentKind, MessageKey> = {
   'skill-reference': 'ai.assistant.document.kind.skillReference',
   template: 'templates.kind',
   'template-plan': 'templates.plan.title',
+  'research-report': 'ai.assistant.composer.refTypeReport',
   format: 'ai.assistant.document.kind.format',
   'pitch-section': 'ai.pitchBrief.title',
 }

@@ -26,7 +26,9 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
   const { t } = useTranslation()
   const [isEdited, setEdited] = useState(false)
   const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
-  const text = messageText(message)
+  const stored = messageText(message)
+  const isForgotten = stored === RECEIVED_NOTICE
+  const text = isForgotten ? t('ai.assistant.research.received') : stored
   const parts = authoredParts(message)
   const images = message.parts.flatMap((part) =>
     part.type === 'image'
@@ -59,7 +61,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
           sessionId={sessionId}
           projectId={projectId}
           message={message}
-          text={text}
+          text={isForgotten ? '' : text}
           references={extractComposerReferences(parts)}
           onClose={() => {
             setEdited(false)
@@ -76,11 +78,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
             'wrap-anywhere whitespace-pre-wrap select-text',
           )}
         >
-          {text === RECEIVED_NOTICE ? (
-            t('ai.assistant.research.received')
-          ) : (
-            <MessageParts parts={parts} command={command?.slug} />
-          )}
+          {isForgotten ? text : <MessageParts parts={parts} command={command?.slug} />}
         </p>
       )}
       {card}

@@ -1,4 +1,5 @@
 import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
+import { RECEIVED_NOTICE } from '../../../../shared/research/index.ts'
 import { type ComposerPart, readSegments } from '../../message/index.ts'
 
 /** In code points, so that no character is cut in half. */
@@ -26,12 +27,17 @@ export function authoredParts(message: AssistantMessage): ComposerPart[] {
   return readSegments(stored?.segments) ?? [{ kind: 'text', text: messageText(message) }]
 }
 
-export function projectAuthoredTurnAnchors(messages: readonly AssistantMessage[]): AuthoredTurnAnchor[] {
+/** `forgotten` stands for words of which only a notice is kept. */
+export function projectAuthoredTurnAnchors(
+  messages: readonly AssistantMessage[],
+  forgotten = RECEIVED_NOTICE,
+): AuthoredTurnAnchor[] {
   const runs = new Set<string>()
   return messages
     .flatMap((message) => {
       const { id, role, runId } = message
-      const preview = previewOf(messageText(message))
+      const text = messageText(message)
+      const preview = previewOf(text === RECEIVED_NOTICE ? forgotten : text)
       if (role !== 'user' || !runId || !preview || runs.has(runId)) return []
       runs.add(runId)
       return { userMessageId: id, runId, targetId: authoredTurnTargetId(id), preview }

@@ -1,0 +1,45 @@
+import { researchReportText } from '../../../shared/research/index.ts'
+import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import { type DocumentFamily, documentPath, matchesLocator, parseDocumentPath } from '../../tools/index.ts'
+import { getResearchReport } from './reports.ts'
+
+/** The reports that a conversation has made. All others are found with `list_research`. */
+export const reportTexts: DocumentFamily = {
+  kind: 'research-report',
+  foundIn: 'global',
+  format: {
+    type: 'markdown',
+    hint: 'Published research is immutable. Use web_fetch or read_research_source and write_deconstruction_report for new work.',
+    example: '',
+    maxChars: 1_000_000,
+  },
+  find(connection, { role, sessionId }, wanted) {
+    if (role !== 'author') return []
+    const reports = connection
+      .prepare(
+        `SELECT r.id, r.title FROM research_reports r JOIN research_run_owners o ON o.task_id = r.task_id
+           JOIN deconstruction_tasks t ON t.id = r.task_id AND t.deleted_at IS NULL
+         WHERE o.session_id = ? ORDER BY r.created_at DESC, r.id`,
+      )
+      .all(sessionId) as { id: string; title: string }[]
+    return reports
+      .map(({ id, title }) => ({
+        path: documentPath('app', ['research', id, 'report.md']),
+        locator: { kind: 'research-report', name: title },
+      }))
+      .filter(({ locator }) => matchesLocator(locator, wanted))
+  },
+  read(scope, path) {
+    const report = scope.database.read((connection) => getResearchReport(connection, reportAt(path)))
+    if (!report) throw new DocumentError('DOCUMENT_NOT_FOUND', 'This report was deleted.')
+    const { title, bookTitle, bookAuthor, snapshot, language } = report
+    const head = Object.entries({ title, bookTitle, bookAuthor }).map(
+      ([field, value]) => `${field}: ${JSON.stringify(value)}`,
+    )
+    const text = ['---', ...head, '---', '', researchReportText(snapshot, language)].join('\n')
+    return { text, revision: digestOf([path, text]) }
+  },
+  artifact: ({ path, locator }) => ({ kind: 'report', id: reportAt(path), title: locator.name }),
+}
+
+const reportAt = (path: string): string => parseDocumentPath(path).segments[1]!
