@@ -26,17 +26,18 @@ const ENDIF = /^\{%\s*endif\s*%\}$/
 const CLOSINGS: Record<string, string> = { '{{': '}}', '{%': '%}' }
 const MAX_DEPTH = 20
 
-export function tokenizeTemplateText(text: string): TemplateToken[] {
-  const tokens: TemplateToken[] = []
+/** Cuts a text at its directives, of which each is a piece of its own. */
+export function cutTemplateText(text: string): string[] {
+  const pieces: string[] = []
   let done = 0
   for (const [start, end] of listTags(text)) {
-    if (start > done) tokens.push(toToken(text.slice(done, start)))
-    tokens.push(toToken(text.slice(start, end)))
+    pieces.push(text.slice(done, start), text.slice(start, end))
     done = end
   }
-  if (done < text.length) tokens.push(toToken(text.slice(done)))
-  return tokens
+  return [...pieces, text.slice(done)].filter((piece) => piece !== '')
 }
+
+export const tokenizeTemplateText = (text: string): TemplateToken[] => cutTemplateText(text).map(toToken)
 
 /** From left to right; a sign that is never closed begins no tag. */
 function listTags(text: string): [start: number, end: number][] {
@@ -53,15 +54,20 @@ function listTags(text: string): [start: number, end: number][] {
   return tags
 }
 
-function toToken(piece: string): TemplateToken {
+/** What a piece says, unless it is mere text or can't be understood. */
+export function readDirective(piece: string): TemplateToken | undefined {
   const variable = VARIABLE.exec(piece)
   if (variable) return { kind: 'variable', value: variable[1]! }
   const condition = IF.exec(piece)
   if (condition) return { kind: 'if', value: condition[1]! }
   if (ELSE.test(piece)) return { kind: 'else' }
-  if (ENDIF.test(piece)) return { kind: 'endif' }
-  if (holdsDirective(piece)) throw new TemplateError('malformedDirective')
-  return { kind: 'text', value: piece }
+  return ENDIF.test(piece) ? { kind: 'endif' } : undefined
+}
+
+function toToken(piece: string): TemplateToken {
+  const directive = readDirective(piece)
+  if (!directive && holdsDirective(piece)) throw new TemplateError('malformedDirective')
+  return directive ?? { kind: 'text', value: piece }
 }
 
 export function parseTemplateText(text: string): TemplateNode[] {

@@ -1,4 +1,8 @@
-import type { TemplateFaultCode, TemplateFaultValues } from '../../../shared/templates/index.ts'
+import type {
+  TemplateFaultCode,
+  TemplateFaultValues,
+  TemplateIssue,
+} from '../../../shared/templates/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import type { Translate } from '../i18n/use-translation.ts'
 
@@ -20,6 +24,40 @@ const KEYS: Partial<Record<TemplateFaultCode, MessageKey>> = {
   skillsFull: 'templates.fault.skillsFull',
   skillsTooLong: 'templates.fault.skillsTooLong',
 }
+
+/** What an author can mend in the template itself. */
+const ISSUES: Partial<Record<TemplateIssue['code'], MessageKey>> = {
+  empty: 'templates.fault.valueMissing',
+  identityMissing: 'templates.fault.valueMissing',
+  tooLong: 'common.refusal.tooLong',
+  contentLimit: 'common.refusal.tooLong',
+  tooMany: 'templates.fault.tooMany',
+  malformedDirective: 'templates.fault.malformed',
+  nestedTooDeeply: 'templates.fault.malformed',
+  unexpectedElse: 'templates.fault.malformed',
+  unexpectedEndif: 'templates.fault.malformed',
+  unclosedCondition: 'templates.fault.malformed',
+  noProducts: 'templates.fault.noProducts',
+  noStructure: 'templates.fault.noProducts',
+  parameterUndeclared: 'templates.fault.undeclared',
+  sectionReference: 'templates.fault.undeclared',
+  optionUnknown: 'templates.fault.undeclared',
+  replacementParameter: 'templates.fault.chooseAgain',
+  choiceTarget: 'templates.fault.chooseAgain',
+  choiceUnknown: 'templates.fault.chooseAgain',
+  whenUnknown: 'templates.fault.chooseAgain',
+  relationshipEnd: 'templates.fault.chooseAgain',
+  taskSection: 'templates.fault.chooseAgain',
+  beatSection: 'templates.fault.chooseAgain',
+  beatAfter: 'templates.fault.chooseAgain',
+  choiceCycle: 'templates.fault.circle',
+  timelineCycle: 'templates.fault.circle',
+  sectionOmitted: 'templates.fault.core',
+}
+
+/** Why a template can't be saved yet. */
+export const templateIssueText = (t: Translate, { code, values }: TemplateIssue): string =>
+  t(ISSUES[code] ?? 'common.error.validation', values)
 
 export const templateFaultText = (
   t: Translate,

@@ -17,7 +17,7 @@ export const templateProductKinds: Record<TemplateProductKind, { labelKey: Messa
   plotlines: { labelKey: 'novel.outline.plotlines', icon: Waypoints },
   assets: { labelKey: 'assets.workspace', icon: Shapes },
   relationships: { labelKey: 'assets.detail.relatedAssets', icon: Network },
-  outline: { labelKey: 'editor.chapter.volumeLabel', icon: Folder },
+  outline: { labelKey: 'trash.volumes', icon: Folder },
   tasks: { labelKey: 'novel.tasks.title', icon: ListChecks },
   skills: { labelKey: 'nav.skills', icon: WandSparkles },
 }

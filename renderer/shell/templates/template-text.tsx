@@ -43,6 +43,16 @@ export function TemplateText({ text = '', parameters = [], choices = [] }: Templ
   }
 }
 
+/** The same where only plain words can stand. */
+export const templateWords = (text: string, parameters: readonly TemplateParameter[] = []): string =>
+  tokensOf(text)
+    .map((token) => {
+      if (token.kind === 'text') return token.value
+      if (token.kind !== 'variable') return ''
+      return parameters.find(({ key }) => key === token.value)?.label || token.value
+    })
+    .join('')
+
 /** What can't be read as such a text is shown as it was typed. */
 function tokensOf(text: string): TemplateToken[] {
   try {

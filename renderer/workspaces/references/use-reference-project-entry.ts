@@ -27,7 +27,7 @@ export function useReferenceProjectEntry() {
     loading,
     failed,
     retry: () => void refresh(),
-    open({ projectId, reference, prompt }: EntryInput) {
+    open: ({ projectId, reference, prompt }: EntryInput) => {
       if (!projects.some(({ id }) => id === projectId)) return
       const assistant = useAiAssistantStore.getState()
       assistant.requestNewDraft({ scopeType: 'project', projectId })

@@ -14,5 +14,5 @@ interface ReferencesView {
 
 /** The lists of the page, each behind its tab. The first one is open where the address names none. */
 export const VIEWS: readonly [ReferencesView, ...ReferencesView[]] = [
-  { id: 'templates', labelKey: 'templates.kind', List: TemplateLibrary, Create: NewTemplateButton },
+  { id: 'templates', labelKey: 'templates.list.title', List: TemplateLibrary, Create: NewTemplateButton },
 ]

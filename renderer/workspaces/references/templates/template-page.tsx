@@ -1,58 +1,67 @@
 import { useNavigate } from '@tanstack/react-router'
-import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
-import { Button, Heading } from '../../../kit/index.ts'
-import {
-  Delayed,
-  LoadingState,
-  StatusMessage,
-  TemplateNovelDialog,
-  TemplateProducts,
-  TemplateText,
-  useTemplate,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { Button } from '../../../kit/index.ts'
+import { Delayed, LoadingState, StatusMessage, useTemplate, useTranslation } from '../../../shell/index.ts'
+import { NEW_TEMPLATE } from '../search.ts'
+import { TemplateEditor } from './template-editor.tsx'
 
-/** One template: what it gives to a novel, and the way to one. */
+/** One template, or a new one. */
 export function TemplatePage({ id }: { id: string }) {
-  const { t } = useTranslation()
   const navigate = useNavigate()
-  const { value: template, error } = useTemplate(id)
-  const [isMakingNovel, setIsMakingNovel] = useState(false)
+  const ways = {
+    onOpen: (other: string) =>
+      void navigate({
+        to: '/references',
+        search: ({ templateSection }) => ({
+          view: 'templates',
+          template: other,
+          ...(templateSection && { templateSection }),
+        }),
+        replace: id === NEW_TEMPLATE,
+      }),
+    onBack: () => void navigate({ to: '/references', search: { view: 'templates' } }),
+  }
+  return id === NEW_TEMPLATE ? (
+    <TemplateEditor template={undefined} {...ways} />
+  ) : (
+    <StoredTemplate id={id} {...ways} />
+  )
+}
+
+interface StoredTemplateProps {
+  id: string
+  onOpen: (id: string) => void
+  onBack: () => void
+}
+
+function StoredTemplate({ id, ...ways }: StoredTemplateProps) {
+  const { t } = useTranslation()
+  const { value: template, error, refresh } = useTemplate(id)
+  /** What the author is writing stays, even if the template is gone. */
+  const [isOpen, setOpen] = useState(false)
+  if (template && !isOpen) setOpen(true)
+  if (template !== undefined && (template || isOpen)) return <TemplateEditor template={template} {...ways} />
   return (
-    <section className="mx-auto flex w-full max-w-[860px] flex-col gap-4 px-8 pt-10 pb-8">
-      <Button
-        variant="ghost"
-        size="sm"
-        icon={ArrowLeft}
-        label={t('templates.kind')}
-        className="-ms-2 self-start"
-        onClick={() => void navigate({ to: '/references', search: { view: 'templates' } })}
-      />
-      {template === undefined && error === undefined && (
+    <div className="px-8 pt-10">
+      {template === null ? (
+        <StatusMessage
+          tone="error"
+          action={<Button size="sm" label={t('templates.list.title')} onClick={ways.onBack} />}
+        >
+          {t('templates.gone')}
+        </StatusMessage>
+      ) : error === undefined ? (
         <Delayed>
           <LoadingState>{t('common.loading')}</LoadingState>
         </Delayed>
+      ) : (
+        <StatusMessage
+          tone="error"
+          action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}
+        >
+          {t('templates.list.failed')}
+        </StatusMessage>
       )}
-      {(template === null || (error !== undefined && !template)) && (
-        <StatusMessage tone="error">{t(error ? 'common.error.server' : 'templates.gone')}</StatusMessage>
-      )}
-      {template?.structure && (
-        <>
-          <header className="flex items-center gap-2">
-            <Heading level={1} className="manuscript grow">
-              <TemplateText text={template.title} parameters={template.structure.templateParameters} />
-            </Heading>
-            <Button
-              variant="primary"
-              label={t('templates.novel.title')}
-              onClick={() => setIsMakingNovel(true)}
-            />
-          </header>
-          <TemplateProducts structure={template.structure} />
-        </>
-      )}
-      {isMakingNovel && <TemplateNovelDialog templateId={id} onClose={() => setIsMakingNovel(false)} />}
-    </section>
+    </div>
   )
 }
