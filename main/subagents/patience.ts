@@ -4,21 +4,30 @@ import { type LocalDatabase, logErrorMetadata } from '../runtime/index.ts'
 import { findMail, type Mail, SUBAGENT_COMMUNICATION_POLICY } from './mailbox.ts'
 import { findSubagent } from './store.ts'
 
-/** By the question. */
+/** By the question, from when the assistant has gone on without answering it; null until then. */
+const ignoredSince = new Map<string, number | null>()
 const timers = new Map<string, NodeJS.Timeout>()
 
 /**
- * A helper that nobody answers ends with an error. Only the time counts in which somebody was at work in the conversation that
- * has sent it out: overnight nobody could have answered. Whoever is asked again begins to wait again.
+ * Called whenever an assistant hears of a question. A helper that nobody answers ends with an error. Only the time counts in
+ * which somebody who knew of it was at work in the conversation that has sent it out: overnight nobody could have answered,
+ * nor while the request that tells of it was still to come, or waited for its turn.
  */
 export function waitForAnswer(database: LocalDatabase, question: Pick<Mail, 'eventId'>): void {
   const { eventId } = question
-  if (timers.has(eventId)) return
+  const since = ignoredSince.get(eventId)
+  if (since === undefined) return void ignoredSince.set(eventId, null)
+  if (since === null) ignoredSince.set(eventId, Date.now())
+  if (!timers.has(eventId)) endInTime(database, question)
+}
+
+function endInTime(database: LocalDatabase, question: Pick<Mail, 'eventId'>): void {
+  const { eventId } = question
   const left = database.read((db) => {
     const mail = findMail(db, eventId)
     const helper = mail && !mail.handledRunId && !mail.closedReason && findSubagent(db, mail.subagentId)
     if (!helper || findLiveRun(db, helper.parentSessionId)?.status !== 'running') return null
-    const waited = liveMsBetween(db, helper.parentSessionId, mail.createdAt, Date.now())
+    const waited = liveMsBetween(db, helper.parentSessionId, ignoredSince.get(eventId)!, Date.now())
     return { childRunId: helper.childRunId, ms: SUBAGENT_COMMUNICATION_POLICY.parentWaitMs - waited }
   })
   if (!left) return
@@ -26,7 +35,7 @@ export function waitForAnswer(database: LocalDatabase, question: Pick<Mail, 'eve
   if (ms <= 0) return void endUnanswered(database, eventId, childRunId)
   const again = () => {
     timers.delete(eventId)
-    waitForAnswer(database, question)
+    endInTime(database, question)
   }
   timers.set(eventId, setTimeout(again, ms).unref())
 }
@@ -45,4 +54,5 @@ async function endUnanswered(database: LocalDatabase, eventId: string, runId: st
 export function forgetQuestions(): void {
   for (const timer of timers.values()) clearTimeout(timer)
   timers.clear()
+  ignoredSince.clear()
 }

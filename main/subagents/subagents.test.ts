@@ -421,21 +421,24 @@ test('a summary never takes the words of a helper for those of the author', asyn
   )
 })
 
-test('a helper that nobody answers while the assistant is at work ends, and one that has its answer goes on', async () => {
+test('a helper ends when the assistant goes on without answering it, and not before it could have', async () => {
+  const ask = (content: string) => callOf('message_subagent', { kind: 'question', content })
+  says = {
+    'Look it up': [ask('Which Odile?'), ask('Which year?'), report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+    'And now': [callOf('message_subagent', { subagentId: helper, kind: 'message', content: 'The elder.' })],
+    Thanks: [callOf('list_chapters', {}), callOf('list_plotlines', {})],
+  }
   const { parentWaitMs } = SUBAGENT_COMMUNICATION_POLICY
   SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = 0
-  says = {
-    'Look it up': [callOf('message_subagent', { kind: 'question', content: 'Which Odile?' }), report],
-    Begin: [
-      callOf('spawn_subagent', { instructions: 'Look it up' }),
-      callOf('wait_for_subagents', { ids: [helper] }),
-      callOf('wait_for_subagents', { ids: [helper] }),
-    ],
-  }
   try {
     await write('Begin')
+    const isAsking = async () => (await helpers())[0]!.status === 'waiting_parent'
+    await until(isAsking)
+    await write('And now')
+    await until(isAsking)
+    await write('Thanks')
     await until(async () => (await helpers())[0]!.status === 'error')
-    expect((await helpers())[0]).toMatchObject({ deliveryStatus: 'error' })
   } finally {
     SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = parentWaitMs
   }

@@ -71,8 +71,7 @@ export async function runForkCandidate(
   for (let request = 1; request <= MAX_REQUESTS; request++) {
     let calls: readonly DeclaredCall[] = []
     let thought = ''
-    let args = ''
-    const readOn = createProseReader()
+    const written = new Map<string, { args: string; readOn: ReturnType<typeof createProseReader> }>()
     const content = await streamNovelText({
       credential,
       systemPrompts: envelope.systemPrompts,
@@ -85,12 +84,16 @@ export async function runForkCandidate(
       onReasoning: (delta) => void (thought += delta),
       onToolCall(event) {
         if (event.phase !== 'args' || event.toolName !== toolName) return
+        const { toolCallId: id } = event
+        const text = written.get(id) ?? { args: '', readOn: createProseReader() }
+        written.set(id, text)
+        text.args += event.delta
+        const delta = text.readOn(text.args)
+        if (!delta) return
         // Only the first try is shown as it comes: the text of another one would stand behind it.
-        firstWrite ??= event.toolCallId
-        if (event.toolCallId !== firstWrite) return
-        args += event.delta
-        const delta = readOn(args)
-        if (delta) onDelta(delta)
+        if (firstWrite === undefined && isSameChapter(parseToolArgsJson(text.args).value, call))
+          firstWrite = id
+        if (id === firstWrite) onDelta(delta)
       },
       onUsage({ promptTokens, completionTokens }) {
         spent.promptTokens += promptTokens
@@ -122,13 +125,17 @@ export async function runForkCandidate(
   return undefined
 }
 
-/** The text of a whole call that writes the same kind of document. */
+/** The text of a whole call that writes the same chapter. */
 function writtenBy(declared: DeclaredCall, original: ToolInstance): string | undefined {
   if (declared.toolName !== original.toolName || declared.isTruncated) return undefined
-  const { kind, mode, content } = parseToolArgsJson(declared.argsText).value ?? {}
-  const first = parseToolArgsJson(original.args).value
-  const isMeant = kind === first?.kind && mode === first?.mode
-  return isMeant && typeof content === 'string' ? content : undefined
+  const given = parseToolArgsJson(declared.argsText).value
+  return isSameChapter(given, original) && typeof given?.content === 'string' ? given.content : undefined
+}
+
+/** One answer can have written several, and a model may write all of them again. */
+function isSameChapter(given: Record<string, unknown> | null | undefined, { args }: ToolInstance): boolean {
+  const first = parseToolArgsJson(args).value
+  return ['kind', 'mode', 'name'].every((field) => given?.[field] === first?.[field])
 }
 
 function onlyReads(toolName: string): boolean {
@@ -145,7 +152,8 @@ function buildForkVariationTurn(
   copy: (typeof VERSION_COPY)['zh-CN'],
   { toolName, hint, standing }: Pick<WrittenAnchor, 'standing'> & { toolName: string; hint?: VariationHint },
 ): string {
-  const basis = !standing.before && `${copy.basis}\n${JSON.stringify({ originalContent: standing.text })}`
+  const { title: chapter, text: originalContent } = standing
+  const basis = !standing.before && `${copy.basis}\n${JSON.stringify({ chapter, originalContent })}`
   return runtimeNotice(
     [copy.again, hint && copy.hints[hint], basis, fillCopy(copy.write, { tool: toolName })]
       .filter(Boolean)

@@ -184,3 +184,33 @@ test('a version may look around first: what it finds it can open, and what can n
   expect(heard.at(-1)).toMatchObject({ type: 'done', content: 'Odile came.' })
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('She keeps the light.')
 })
+
+test('of two chapters that one answer has written, each has versions of its own', async () => {
+  await talk.database.writeTransaction((db) => {
+    const { projectId } = db
+      .prepare('SELECT project_id AS projectId FROM chapters WHERE id = ?')
+      .get(chapterId) as { projectId: string }
+    createChapter(db, { projectId, title: 'Flood' })
+  })
+  const both = (ebb: string, flood: string) => ({
+    calls: [...write(flood, 'Flood').calls!, ...write(ebb).calls!],
+  })
+  await talk.send('Write both', both('Rain.', 'Wind.'), { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  const ids = talk.database.read((db) =>
+    db
+      .prepare(
+        "SELECT id FROM ai_assistant_message_parts WHERE run_id = ? AND kind = 'tool' ORDER BY ordinal",
+      )
+      .pluck()
+      .all(talk.runId),
+  ) as string[]
+  const address = { ...talk.run, toolInstanceId: ids[1]! }
+  const { heard, original } = await versionsOf(
+    { ...address, totalCandidateCount: 2 },
+    both('Snow.', 'A gale.'),
+  )
+  expect(original).toBe('Rain.')
+  const deltas = heard.flatMap((event) => (event.type === 'delta' ? event.delta : []))
+  expect([deltas.join(''), heard.at(-1)]).toMatchObject(['Snow.', { type: 'done', content: 'Snow.' }])
+})
