@@ -443,3 +443,32 @@ test('a helper ends when the assistant goes on without answering it, and not bef
     SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = parentWaitMs
   }
 })
+
+test('a report is read once, also where another helper that was waited for has ended later', async () => {
+  const found = (conclusion: string) => callOf('submit_subagent_report', { status: 'complete', conclusion })
+  const wait = (args: object) => callOf('wait_for_subagents', args)
+  const second = resultOf('spawn_subagent.subagentId')
+  says = {
+    'The first': [found('She drowns.')],
+    'The second': [found('She lives.')],
+    Begin: [callOf('spawn_subagent', { instructions: 'The first' })],
+    Again: [
+      callOf('spawn_subagent', { instructions: 'The second' }),
+      wait({ ids: [second] }),
+      (messages) => {
+        const [first] = [...JSON.stringify(messages).matchAll(/subagentId\W+(d\w+)/g)].map(([, id]) => id!)
+        const afterCursor = resultOf('wait_for_subagents.cursor')
+        return wait({ ids: [first], afterCursor })
+      },
+      wait({ ids: [second], afterCursor: resultOf('wait_for_subagents.cursor'), waitMs: 0 }),
+    ],
+  }
+  await write('Begin')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  await write('Again')
+  expect(talk.results().slice(-3)).toMatchObject([
+    { results: [{ delivery: { conclusion: 'She lives.' } }] },
+    { results: [{ delivery: { conclusion: 'She drowns.' } }] },
+    { results: [{ alreadyObserved: true }] },
+  ])
+})

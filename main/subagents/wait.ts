@@ -52,17 +52,19 @@ function look(connection: Connection, sessionId: string, id: string, afterCursor
   const question = isAtWork(helper) ? findPendingQuestion(connection, id) : undefined
   const outcome = connection
     .prepare(
-      "SELECT sequence FROM ai_assistant_subagent_events WHERE child_run_id = ? AND kind = 'terminal' ORDER BY sequence DESC",
+      `SELECT sequence, transport_ack_run_id IS NOT NULL AS isRead FROM ai_assistant_subagent_events
+       WHERE child_run_id = ? AND kind = 'terminal' ORDER BY sequence DESC`,
     )
-    .pluck()
-    .get(helper.childRunId) as number | undefined
-  const cursor = question?.sequence ?? outcome
+    .get(helper.childRunId) as { sequence: number; isRead: number } | undefined
+  const cursor = question?.sequence ?? outcome?.sequence
+  // The cursor can come from waiting for others, which have ended later.
+  const isUnread = !question && outcome?.isRead === 0
   return {
     helper,
     status: question ? 'waiting_parent' : helper.status,
     question,
     cursor,
-    alreadyObserved: cursor !== undefined && cursor <= afterCursor,
+    alreadyObserved: cursor !== undefined && cursor <= afterCursor && !isUnread,
   }
 }
 

@@ -5,6 +5,7 @@ import type {
   TurnForkAnchor,
   WritingModel,
 } from '../../../shared/rewriting/index.ts'
+import { documentFailure } from '../../assistant/calls/index.ts'
 import {
   type ForkRequestEnvelope,
   readForkRequestEnvelope,
@@ -45,7 +46,11 @@ export async function resolveTurnForkAnchor(
   if (envelope.apiMode !== 'chat_completions') return refused('anchor_protocol_unsupported')
   if (isLatest) await applicationPorts.application?.handOverTyped()
   const scope = toolScopeOf(database, runId)
-  const standing = await readStandingProse(scope, call).catch(() => null)
+  const standing = await readStandingProse(scope, call).catch((error: unknown) => {
+    if (!documentFailure(error)) throw error
+    return 'gone' as const
+  })
+  if (standing === 'gone') return refused('anchor_not_found')
   if (standing === null) return refused('anchor_not_a_prose_write')
   if (standing === undefined) return refused('baseline_drifted')
   const { projectId, chapterId, title: chapterTitle } = standing

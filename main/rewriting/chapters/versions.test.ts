@@ -136,6 +136,13 @@ test('whoever has typed a letter hears of it before anything is asked, and after
   expect(await versionsOf(request)).toMatchObject({ refusal: 'baseline_drifted' })
   expect(talk.server.requests).toHaveLength(before)
   expect(await prose()).toBe('Rain.\nMine.')
+  await talk.database.writeTransaction((db) =>
+    db.prepare('UPDATE chapters SET deleted_at = 1 WHERE id = ?').run(chapterId),
+  )
+  expect(await talk.ask('agentTurnForkPreflight', address)).toEqual({
+    ok: false,
+    refusal: 'anchor_not_found',
+  })
 })
 
 test('a model that only talks has written no version, and one that fails says why', async () => {

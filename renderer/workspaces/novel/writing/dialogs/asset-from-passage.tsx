@@ -1,5 +1,5 @@
 import { Link, Sparkles } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { AssetType } from '../../../../../shared/story/index.ts'
 import { cutText } from '../../../../../shared/text/index.ts'
 import { Button } from '../../../../kit/index.ts'
@@ -68,12 +68,22 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
     onClose()
   }, 'editor.assetTool.linkFailed')
 
+  const latest = useRef(form.fields)
+  useEffect(() => {
+    latest.current = form.fields
+  })
   const [failure, setFailure] = useState<string>()
   const drafting = useAction(async () => {
     setFailure(undefined)
     try {
       const draft = await quillVane.extractAssetDraftFromText({ projectId, text, assetType: type })
-      form.change({ name: draft.name, coreSetting: draft.coreSetting, tags: draft.tags })
+      // What its author has written meanwhile stays.
+      const isLeft = (field: 'name' | 'coreSetting') => latest.current[field] === form.fields[field]
+      form.change({
+        tags: draft.tags,
+        ...(isLeft('name') && { name: draft.name }),
+        ...(isLeft('coreSetting') && { coreSetting: draft.coreSetting }),
+      })
     } catch (error) {
       const said = await describeModelFailure(error)
       if (said === undefined) throw error

@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
 import { selectAccountStorage } from '../../../../shell/index.ts'
+import { AssetFromPassage } from './asset-from-passage.tsx'
 import { ChapterDialog } from './chapter-dialog.tsx'
 import { withPlannedWords } from './outline-dialog.tsx'
 
@@ -10,6 +11,9 @@ const api = vi.hoisted(() => ({
   updateChapter: vi.fn(async (_plan: unknown) => ({ id: 'lamp' })),
   getChapter: vi.fn(),
   keepUnsavedTexts: async () => {},
+  onDataChanged: () => () => {},
+  matchAssetsForText: async () => [],
+  extractAssetDraftFromText: vi.fn(),
 }))
 vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: api }))
 beforeEach(() => selectAccountStorage('lin'))
@@ -119,4 +123,17 @@ test.each([
   expect(withPlannedWords({ estimatedWordCount }, { usual: 3000, least: 500 })).toEqual({
     estimatedWordCount: expected,
   })
+})
+
+test('what an author writes while a model fills in an asset stays', async () => {
+  const draft = { name: 'Odile', coreSetting: 'A keeper.', tags: [] }
+  let answer = (_draft: object) => {}
+  api.extractAssetDraftFromText.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const passage = { projectId: 'tides', chapterId: 'lamp', text: 'She', noteOf: () => ({}) }
+  render(<AssetFromPassage {...passage} onClose={onClose} />)
+  press('让 AI 填写')
+  fill('核心设定', 'She fears the sea.')
+  answer(draft)
+  await screen.findByDisplayValue('Odile')
+  expect(field('核心设定')).toHaveProperty('value', 'She fears the sea.')
 })
