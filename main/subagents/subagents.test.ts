@@ -63,6 +63,12 @@ const helpers = () => talk.ask('aiAssistantSubagentsList', { parentSessionId: ta
 async function until(isSo: () => Promise<boolean>): Promise<void> {
   while (!(await isSo())) await new Promise((resolve) => setTimeout(resolve, 5))
 }
+const aDayPasses = () =>
+  talk.database.writeTransaction((db) =>
+    db.exec(`
+      UPDATE ai_assistant_runs SET started_at = started_at - 86400000, finished_at = finished_at - 86400000;
+      UPDATE ai_assistant_subagent_events SET created_at = created_at - 86400000`),
+  )
 const proseOf = async (index: number) =>
   (await requireChapterDocumentService().readProse(chapterIds[index]!)).text
 const plan = () => talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessionId })
@@ -138,8 +144,10 @@ test('a question waits for the next message, however late, and its answer stays 
   }
   expect(await write('Begin')).toBe('completed')
   await until(async () => (await helpers())[0]!.status === 'waiting_parent')
+  await aDayPasses()
   await write('And now')
   await until(async () => (await helpers())[0]!.status === 'completed')
+  expect(await helpers()).toMatchObject([{ deliveryStatus: 'complete' }])
   const [, ...after] = toldOf('The elder.').filter(({ messages }) =>
     messages.some((message) => textOf(message).includes('answers your question "Which Odile?"')),
   )
@@ -371,9 +379,7 @@ test('a helper goes back to its task for a later message, whatever became of the
   await talk.send('Write both', ...Array<typeof speak>(200).fill(speak))
   await until(async () => (await helpers())[0]?.status === 'completed')
   await talk.ask('aiAssistantRunStop', { sessionId: talk.sessionId })
-  await talk.database.writeTransaction((db) =>
-    db.exec('UPDATE ai_assistant_runs SET started_at = started_at - 24 * 3600000'),
-  )
+  await aDayPasses()
   expect(await write('Again')).toBe('completed')
   expect(await helpers()).toMatchObject([{ status: 'completed', deliveryStatus: 'complete' }])
   expect(await proseOf(0)).toBe('The sea went out.')
@@ -470,5 +476,67 @@ test('a report is read once, also where another helper that was waited for has e
     { results: [{ delivery: { conclusion: 'She lives.' } }] },
     { results: [{ delivery: { conclusion: 'She drowns.' } }] },
     { results: [{ alreadyObserved: true }] },
+  ])
+})
+
+test('a question that was open when the program ended is answered by the run that goes on', async () => {
+  says = {
+    'Look it up': [callOf('message_subagent', { kind: 'question', content: 'Which Odile?' }), report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' }), { text: ['a', 'b'], pauseMs: 60_000 }],
+  }
+  await talk.send('Begin', ...Array<typeof speak>(200).fill(speak))
+  await until(async () => (await helpers())[0]?.status === 'waiting_parent')
+  assistantSubsystem.cancelAssistantTasks!()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  await talk.database.writeTransaction((db) => {
+    assistantSubsystem.interruptNonTerminalRuns!(db, 'startup_reconciliation')
+    subagentsSubsystem.interruptNonTerminalSubagents!(db)
+  })
+  expect(await helpers()).toMatchObject([{ status: 'interrupted' }])
+  says.Begin = [callOf('message_subagent', { subagentId: helper, kind: 'message', content: 'The elder.' })]
+  await talk.ask('aiAssistantRunContinue', { sessionId: talk.sessionId, sourceRunId: talk.runId })
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  expect(toldOf('answers your question "Which Odile?"')).not.toHaveLength(0)
+})
+
+test('a helper ends with the run that has sent it out when that has failed', async () => {
+  says = {
+    'Look it up': [{ text: ['a', 'b'], pauseMs: 60_000 }],
+    Begin: [
+      callOf('spawn_subagent', { instructions: 'Look it up' }),
+      { status: 402, body: { error: { message: 'No credit left' } } },
+    ],
+  }
+  expect(await write('Begin')).toBe('error')
+  await until(async () => (await helpers())[0]!.status === 'cancelled')
+})
+
+test('a report counts only as far as the records bear it out', async () => {
+  const open = { status: 'complete', conclusion: 'Done.', unresolved: ['The end'] }
+  says = {
+    'The first': [report, callOf('list_chapters', {}), { text: ['And more.'] }],
+    'The second': [{ text: ['I am done.'] }],
+    'The third': [callOf('submit_subagent_report', open)],
+    Begin: [
+      {
+        calls: ['The first', 'The second', 'The third'].map((instructions) => ({
+          name: 'spawn_subagent',
+          args: { instructions },
+        })),
+      },
+    ],
+  }
+  await write('Begin')
+  await until(async () => (await helpers()).every(({ status }) => status === 'completed'))
+  const reasons = talk.database.read((db) =>
+    db
+      .prepare("SELECT instructions, delivery_json ->> '$.stopReason' FROM ai_assistant_subagents ORDER BY 1")
+      .raw()
+      .all(),
+  )
+  expect(reasons).toEqual([
+    ['The first', 'report_stale'],
+    ['The second', 'unstructured_report'],
+    ['The third', 'unresolved_items'],
   ])
 })

@@ -2,10 +2,18 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { z } from 'zod'
 import { type Answer, callOf, resultOf } from '../../../backend/models/index.ts'
 import type { ForkStart, TurnForkStreamEvent } from '../../../shared/rewriting/index.ts'
+import { toolScopeOf } from '../../assistant/index.ts'
+import { readToolInstance } from '../../assistant/record/index.ts'
 import type { Page } from '../../ipc/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
 import { createAsset } from '../../story/index.ts'
-import { defineTool, registerTools, toolsSubsystem } from '../../tools/index.ts'
+import {
+  defineTool,
+  readStandingProse,
+  registerTools,
+  replaceStandingProse,
+  toolsSubsystem,
+} from '../../tools/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import { rewritingSubsystem } from '../index.ts'
 import { startTurnFork } from './batches.ts'
@@ -143,6 +151,31 @@ test('whoever has typed a letter hears of it before anything is asked, and after
     ok: false,
     refusal: 'anchor_not_found',
   })
+})
+
+test('a letter that is typed in the moment in which a version is taken stays', async () => {
+  const { toolInstanceId } = await written('Rain.')
+  const scope = toolScopeOf(talk.database, talk.runId)
+  const call = talk.database.read((db) => readToolInstance(db, toolInstanceId))!
+  const standing = await readStandingProse(scope, call)
+  const mine = { mode: 'append', text: 'Mine.', writer: 'author' } as const
+  await requireChapterDocumentService().applyProseEdit(chapterId, mine)
+  const taken = replaceStandingProse(scope, call, standing!, { text: 'Snow.', alsoWrite: () => {} })
+  await expect(taken).rejects.toThrow()
+  expect(await prose()).toBe('Rain.\nMine.')
+})
+
+test('whoever asks for versions again no longer pays for the earlier ones', async () => {
+  const address = await written('Rain.')
+  const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
+  talk.answers = [{ text: ['I', ' think'], pauseMs: 60_000 }, write('Snow.')]
+  for (const batchId of ['a', 'b']) {
+    const left = talk.answers.length
+    await startTurnFork(talk.database, { ...address, batchId, totalCandidateCount: 2 }, page)
+    await expect.poll(() => talk.answers).toHaveLength(left - 1)
+  }
+  const stati = () => attempts().map((row) => (row as { status: string }).status)
+  await expect.poll(stati).toEqual(['cancelled', 'completed'])
 })
 
 test('a model that only talks has written no version, and one that fails says why', async () => {
