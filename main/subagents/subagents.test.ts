@@ -489,8 +489,8 @@ test('a question that was open when the program ended is answered by the run tha
   assistantSubsystem.cancelAssistantTasks!()
   await assistantSubsystem.abortAndFlushAllRuns!()
   await talk.database.writeTransaction((db) => {
-    assistantSubsystem.interruptNonTerminalRuns!(db, 'startup_reconciliation')
-    subagentsSubsystem.interruptNonTerminalSubagents!(db)
+    assistantSubsystem.interruptNonTerminalRuns!(db, 'startup_reconciliation', Date.now())
+    subagentsSubsystem.interruptNonTerminalSubagents!(db, Date.now())
   })
   expect(await helpers()).toMatchObject([{ status: 'interrupted' }])
   says.Begin = [callOf('message_subagent', { subagentId: helper, kind: 'message', content: 'The elder.' })]

@@ -129,7 +129,12 @@ test('what an author writes while a model fills in an asset stays', async () => 
   const draft = { name: 'Odile', coreSetting: 'A keeper.', tags: [] }
   let answer = (_draft: object) => {}
   api.extractAssetDraftFromText.mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  const passage = { projectId: 'tides', chapterId: 'lamp', text: 'She', noteOf: () => ({}) }
+  const passage = {
+    projectId: 'tides',
+    chapterId: 'lamp',
+    text: 'She',
+    noteOf: () => ({ textRangeStart: 0, textRangeEnd: 3 }),
+  }
   render(<AssetFromPassage {...passage} onClose={onClose} />)
   press('让 AI 填写')
   fill('核心设定', 'She fears the sea.')
