@@ -1,10 +1,12 @@
 import { Fragment } from 'react'
 import {
   legacyResearchReportText,
+  type MarkdownReport,
   type ReportSectionKey,
   type ResearchReportSnapshot,
 } from '../../../../shared/research/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import { ReportLeadFigure } from './figures/lead-figure.tsx'
 import { useReportDocument } from './markdown/report-document.ts'
 import { ReportMarkdown } from './markdown/report-markdown.tsx'
 import type { ReportReading } from './notes/report-reading.ts'
@@ -65,7 +67,13 @@ export function ResearchReportContent({
             <Fragment key={act.key}>
               <ReportActDivider act={act.key} />
               {ready.map((section) => (
-                <ReportSection key={section.key} section={section} structure={structure} reading={reading} />
+                <ReportSection
+                  key={section.key}
+                  section={section}
+                  snapshot={snapshot}
+                  structure={structure}
+                  reading={reading}
+                />
               ))}
             </Fragment>
           )
@@ -82,12 +90,14 @@ export const shownSections = ({ sections, bodies }: ReportStructure): SectionEnt
 
 interface ReportSectionProps {
   section: SectionEntry
+  snapshot: MarkdownReport
   structure: ReportStructure
   reading: ReportReading
 }
 
 function ReportSection({
   section: { key, number, thesis },
+  snapshot,
   structure: { outlines, bodies },
   reading,
 }: ReportSectionProps) {
@@ -107,6 +117,7 @@ function ReportSection({
           {thesis}
         </p>
       )}
+      <ReportLeadFigure section={key} snapshot={snapshot} />
       {body && <ReportMarkdown content={body} reading={reading} sectionId={key} studies />}
     </section>
   )

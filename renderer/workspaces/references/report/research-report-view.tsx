@@ -1,9 +1,12 @@
 import { ArrowLeft, StickyNote } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
-import { type ReportPlace, type ResearchReport, withoutTime } from '../../../../shared/research/index.ts'
+import type { ReportPlace, ResearchReport } from '../../../../shared/research/index.ts'
 import { useAiAssistantStore } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { ErrorState, useTranslation } from '../../../shell/index.ts'
+import { referenceTo } from './actions/reference-to.ts'
+import { ReportActions } from './actions/report-actions.tsx'
+import { ReportDeletion } from './actions/report-deletion.tsx'
 import { glossaryOf, type ReportDocument, ReportDocumentContext } from './markdown/report-document.ts'
 import { ReportNotesDrawer } from './notes/report-notes-drawer.tsx'
 import type { ReportReading } from './notes/report-reading.ts'
@@ -35,21 +38,22 @@ interface Drawer {
   focusRequest: number
 }
 
-function Report({ report, onBack }: ResearchReportViewProps) {
+function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
   const { t } = useTranslation()
-  const { id, snapshot, language, title } = report
+  const { id, snapshot, language } = report
   const structure = useMemo(() => reportStructure(snapshot), [snapshot])
   const { drawn, drawAll } = useDrawnSections(shownSections(structure).length)
   const article = useReadingPosition(`report:${id}`)
   const notebook = useReportNotes(id)
   const [drawer, setDrawer] = useState<Drawer>()
+  const [selectedWord, setSelectedWord] = useState('')
 
   const openNote = useCallback(
     (activeNoteId: string) =>
       setDrawer((before) => ({ activeNoteId, focusRequest: (before?.focusRequest ?? 0) + 1 })),
     [],
   )
-  const chat = useCallback((_section: ReportPlace, text: string) => ask(text, id, title), [id, title])
+  const chat = useCallback((_section: ReportPlace, text: string) => ask(text, report), [report])
   const { notes, save: saveNote, remove: removeNote } = notebook
   const activeNoteId = drawer?.activeNoteId
   const reading = useMemo(
@@ -61,9 +65,9 @@ function Report({ report, onBack }: ResearchReportViewProps) {
       language,
       ...glossaryOf(snapshot.version === 4 ? snapshot.terms : []),
       ...(snapshot.version === 4 && { statistics: snapshot.statistics }),
-      write: (text) => ask(text, id, title),
+      write: (text) => ask(text, report),
     }),
-    [snapshot, language, id, title],
+    [snapshot, language, report],
   )
   return (
     <ReportDocumentContext value={reportDocument}>
@@ -76,13 +80,19 @@ function Report({ report, onBack }: ResearchReportViewProps) {
             isOpen={drawer !== undefined}
             onPress={() => setDrawer(drawer ? undefined : { focusRequest: 0 })}
           />
+          <ReportActions report={report} />
         </header>
         {notebook.failed && (
           <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={notebook.retry} />}>
             {t('reportReader.notesLoadFailed')}
           </ErrorState>
         )}
-        <ReportHero report={report} structure={structure} />
+        <ReportHero
+          report={report}
+          structure={structure}
+          selectedWord={selectedWord}
+          onSelectWord={setSelectedWord}
+        />
         <div className="report-workbench" data-drawer={drawer ? 'open' : undefined}>
           <ResearchReportContent
             snapshot={snapshot}
@@ -100,18 +110,19 @@ function Report({ report, onBack }: ResearchReportViewProps) {
             />
           )}
         </div>
+        {onDeleted && <ReportDeletion reportId={id} noteCount={notes.length} onDeleted={onDeleted} />}
       </article>
     </ReportDocumentContext>
   )
 }
 
 /** Puts a passage below what stands in the message to the assistant, which then knows where it comes from. */
-function ask(text: string, reportId: string, title: string): void {
+function ask(text: string, report: ResearchReport): void {
   const { activeSessionId, openAssistantWithComposerPrefill } = useAiAssistantStore.getState()
   openAssistantWithComposerPrefill(text, {
     mode: 'append',
     ...(activeSessionId !== null && { sessionId: activeSessionId }),
-    references: [{ type: 'research_report', reportId, sectionId: 'body', label: withoutTime(title) }],
+    references: [referenceTo(report)],
   })
 }
 

@@ -1,6 +1,7 @@
 import type { ResearchReport } from '../../../../../shared/research/index.ts'
 import { ThemeProvider } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
+import { ReportWordCloud } from '../cloud/report-word-cloud.tsx'
 import { ReportMarkdown } from '../markdown/report-markdown.tsx'
 import type { ReportStructure } from '../structure/report-structure.ts'
 import { ReadingCoverage } from './reading-coverage.tsx'
@@ -9,16 +10,28 @@ import { ResearchReadingScope } from './reading-scope.tsx'
 interface ReportHeroProps {
   report: ResearchReport
   structure: ReportStructure
+  /** Of the cloud. */
+  selectedWord: string
+  onSelectWord: (word: string) => void
 }
 
+const NONE: readonly never[] = []
+
 /** The book, what the report says of it in a sentence, and how much of it was read. Dark in both schemes. */
-export function ReportHero({ report, structure: { hero } }: ReportHeroProps) {
+export function ReportHero({ report, structure: { hero }, selectedWord, onSelectWord }: ReportHeroProps) {
   const { t } = useTranslation()
   const { bookTitle, bookAuthor, language, snapshot } = report
   const { scope } = snapshot
+  const statistics = snapshot.version === 4 ? snapshot.statistics : undefined
+  const hasCloud = statistics !== undefined && statistics.words.length > 0
   return (
     <ThemeProvider theme="dark">
-      <section className="report-hero" data-velmor-media="dark" data-report-hero="">
+      <section
+        className="report-hero"
+        data-velmor-media="dark"
+        data-report-hero=""
+        data-cloud={hasCloud || undefined}
+      >
         <div className="report-hero-text">
           <p className="report-secondary">{bookAuthor || t('reportReader.unknownAuthor')}</p>
           <h1 className="manuscript" lang={language}>
@@ -34,7 +47,7 @@ export function ReportHero({ report, structure: { hero } }: ReportHeroProps) {
             <footer>
               <ReadingCoverage
                 scope={{ catalogComplete: true, ...scope }}
-                chapters={snapshot.version === 4 ? snapshot.statistics.chapters : []}
+                chapters={statistics?.chapters ?? NONE}
               />
               <ResearchReadingScope
                 scope={scope}
@@ -43,6 +56,14 @@ export function ReportHero({ report, structure: { hero } }: ReportHeroProps) {
             </footer>
           )}
         </div>
+        {hasCloud && (
+          <ReportWordCloud
+            words={statistics.words}
+            sourceUnitCount={statistics.chapters.length}
+            selectedWord={selectedWord}
+            onSelectWord={onSelectWord}
+          />
+        )}
       </section>
     </ThemeProvider>
   )

@@ -1,0 +1,55 @@
+import type { ResearchReportStatistics } from '../../../../../shared/research/index.ts'
+
+export type MeasuredChapter = ResearchReportStatistics['chapters'][number]
+
+const INTERVALS = [1, 5, 10, 20, 50, 100, 200, 500, 1000]
+const LABEL_PX = 34
+const FIRST_LABEL_PX = 28
+
+export interface ChapterTick {
+  x: number
+  label: string
+}
+
+/** Which chapters are numbered below a figure, so that no number runs into the next one. */
+export function chapterTicks(
+  chapters: readonly Pick<MeasuredChapter, 'ordinal'>[],
+  width: number,
+): ChapterTick[] {
+  const step = width / chapters.length
+  const interval = INTERVALS.find((every) => step * every >= LABEL_PX) ?? INTERVALS.at(-1)!
+  const labelled = chapters.flatMap(({ ordinal }, index) => ((ordinal + 1) % interval === 0 ? index : []))
+  const [first] = labelled
+  if (chapters.length > 0 && (first === undefined || first * step > FIRST_LABEL_PX)) labelled.unshift(0)
+  return labelled.map((index) => ({
+    x: (index + 0.5) * step,
+    label: String(chapters[index]!.ordinal + 1),
+  }))
+}
+
+/** The chapter under the pointer; in a long book several share a pixel. */
+export const chapterAt = (offset: number, width: number, count: number): number =>
+  Math.min(count - 1, Math.max(0, Math.floor((offset / width) * count)))
+
+export interface Pin {
+  label: string
+  /** Within the chapter, from 0 to 1. */
+  at: number
+  kind: 'cast' | 'term' | 'dialogue'
+}
+
+const MOST_LANES = 4
+
+/** Puts labels into rows, so that those that begin close together stand above each other. */
+export function lanes(pins: readonly Pin[], width: number): (Pin & { x: number; lane: number })[] {
+  const ends: number[] = []
+  return pins
+    .toSorted((one, other) => one.at - other.at)
+    .map((pin) => {
+      const x = pin.at * width
+      const free = ends.findIndex((end) => end < x - 2)
+      const lane = free >= 0 ? free : ends.length < MOST_LANES ? ends.length : ends.indexOf(Math.min(...ends))
+      ends[lane] = x + pin.label.length * 12.5 + 10
+      return { ...pin, x, lane }
+    })
+}

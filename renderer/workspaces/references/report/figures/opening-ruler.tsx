@@ -1,0 +1,94 @@
+import type { MarkdownReport } from '../../../../../shared/research/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
+import { lanes, type Pin } from './chapter-axis.ts'
+import { namedChapter } from './named.ts'
+import { ReportFigure } from './report-figure.tsx'
+import { useMeasuredWidth } from './use-measured-width.ts'
+
+const LANE_PX = 20
+const STRIP_PX = 16
+
+/** Where the first chapter brings in whom and what, over its paragraphs. */
+export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
+  const { t, lang } = useTranslation()
+  const [plot, width] = useMeasuredWidth<HTMLDivElement>()
+  const { chapters, entities = [] } = snapshot.statistics
+  const [chapter] = chapters
+  if (!chapter?.paragraphs?.length) return null
+  const pins: Pin[] = entities.flatMap(({ name, kind, first }) =>
+    first?.unit === 0 ? { label: name, at: first.at, kind } : [],
+  )
+  if (chapter.firstDialogueAt !== undefined)
+    pins.push({ label: t('reportReader.figure.firstLine'), at: chapter.firstDialogueAt, kind: 'dialogue' })
+  if (pins.length < 2) return null
+
+  const placed = lanes(pins, width)
+  const top = (1 + Math.max(...placed.map(({ lane }) => lane))) * LANE_PX + 8
+  const scale = width / Math.max(1, chapter.characters)
+  let before = 0
+  return (
+    <ReportFigure
+      title={t('reportReader.figure.openingRuler', { chapter: namedChapter(chapter, t) })}
+      legend={
+        <>
+          <span>
+            <i className="report-swatch" data-kind="cast" />
+            {t('reportReader.figure.castPin')}
+          </span>
+          <span>
+            <i className="report-swatch" data-kind="term" />
+            {t('reportReader.figure.termPin')}
+          </span>
+        </>
+      }
+      table={{
+        head: [t('reportReader.figure.firstMention'), t('reportReader.figure.position')],
+        rows: placed.map(({ label, at }) => [label, `${Math.round(at * 100)}%`]),
+      }}
+    >
+      <div ref={plot}>
+        {width > 0 && (
+          <svg width={width} height={top + STRIP_PX + 22} className="opening-ruler" aria-hidden="true">
+            {chapter.paragraphs.map((characters, at) => {
+              const x = before * scale
+              before += characters
+              const wide = characters * scale
+              const spoken = (chapter.dialogue?.[at] ?? 0) / Math.max(1, characters)
+              return (
+                <rect
+                  key={at}
+                  x={x}
+                  y={top}
+                  width={Math.max(0.6, wide > 2.2 ? wide - 1 : wide)}
+                  height={STRIP_PX}
+                  data-spoken={spoken >= 0.5 || undefined}
+                  data-short={characters < 40 || undefined}
+                />
+              )
+            })}
+            {placed.map(({ label, kind, x, lane }) => {
+              const head = lane * LANE_PX + 16
+              // At the end of the line there is no room behind the pin.
+              const isLate = x + label.length * 8 > width
+              return (
+                <g key={`${kind} ${label}`} data-kind={kind}>
+                  <path d={`M${x} ${head}V${top + STRIP_PX}`} />
+                  <circle cx={x} cy={head} r={2.5} />
+                  <text x={isLate ? x - 6 : x + 6} y={head + 4} textAnchor={isLate ? 'end' : 'start'}>
+                    {label}
+                  </text>
+                </g>
+              )
+            })}
+            <text className="tick" x={0} y={top + STRIP_PX + 16}>
+              0
+            </text>
+            <text className="tick" x={width} y={top + STRIP_PX + 16} textAnchor="end">
+              {t('reportReader.figure.charactersCount', { count: chapter.characters.toLocaleString(lang) })}
+            </text>
+          </svg>
+        )}
+      </div>
+    </ReportFigure>
+  )
+}

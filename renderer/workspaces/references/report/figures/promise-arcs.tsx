@@ -1,0 +1,80 @@
+import type { MarkdownReport } from '../../../../../shared/research/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
+import { chapterTicks } from './chapter-axis.ts'
+import { ReportFigure } from './report-figure.tsx'
+import { useMeasuredWidth } from './use-measured-width.ts'
+
+const TALLEST_PX = 96
+const LABEL_PX = 16
+
+/** From the chapter in which readers are promised something to the one in which they get it. */
+export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
+  const { t } = useTranslation()
+  const [plot, width] = useMeasuredWidth<HTMLDivElement>()
+  const { promises = [], statistics } = snapshot
+  const { chapters } = statistics
+  if (promises.length === 0 || chapters.length === 0) return null
+
+  const places = new Map(chapters.map(({ ordinal }, index) => [ordinal + 1, index]))
+  const step = width / chapters.length
+  const xOf = (chapter: number) => ((places.get(chapter) ?? 0) + 0.5) * step
+  const arcs = promises
+    .map(({ label, setup, payoff }) => {
+      const from = xOf(setup)
+      const to = payoff === undefined ? width : xOf(payoff)
+      return { label, isOpen: payoff === undefined, from, to, tall: 0 }
+    })
+    .toSorted((one, other) => other.to - other.from - (one.to - one.from))
+  const longest = Math.max(1, arcs[0]!.to - arcs[0]!.from)
+  const taken: { left: number; right: number; y: number }[] = []
+  const base = TALLEST_PX + LABEL_PX
+  return (
+    <ReportFigure
+      title={t('reportReader.figure.promises')}
+      table={{
+        head: [t('reportReader.figure.promise'), t('reportReader.beat.setup'), t('reportReader.beat.payoff')],
+        rows: promises.map(({ label, setup, payoff }) => [label, setup, payoff ?? '–']),
+      }}
+    >
+      <div ref={plot}>
+        {width > 0 && (
+          <svg width={width} height={base + 24} className="promise-arcs" aria-hidden="true">
+            <path className="rule" d={`M0 ${base}h${width}`} />
+            {arcs.map(({ label, isOpen, from, to }, at) => {
+              const tall = Math.max(10, (TALLEST_PX * (to - from)) / longest)
+              const middle = isOpen ? Math.min(width, from + (to - from) / 2) : (from + to) / 2
+              // A name that would lie over another one is left to the table and the pointer.
+              const half = label.length * (/[\u3000-\u9fff\uac00-\ud7af]/.test(label) ? 6.5 : 3.5) + 4
+              const x = Math.min(Math.max(middle, half), width - half)
+              const y = base - tall - 5
+              const box = { left: x - half, right: x + half, y }
+              const hasRoom = taken.every(
+                (other) =>
+                  Math.abs(other.y - y) >= LABEL_PX || box.right <= other.left || box.left >= other.right,
+              )
+              if (hasRoom) taken.push(box)
+              return (
+                <g key={at} data-open={isOpen || undefined}>
+                  <title>{label}</title>
+                  <path d={`M${from} ${base}A${(to - from) / 2} ${tall} 0 0 1 ${to} ${base}`} />
+                  <circle cx={from} cy={base} r={2.5} />
+                  {!isOpen && <circle className="solid" cx={to} cy={base} r={2.5} />}
+                  {hasRoom && (
+                    <text x={x} y={y} textAnchor="middle">
+                      {label}
+                    </text>
+                  )}
+                </g>
+              )
+            })}
+            {chapterTicks(chapters, width).map(({ x, label }) => (
+              <text key={label} className="tick" x={x} y={base + 18} textAnchor="middle">
+                {label}
+              </text>
+            ))}
+          </svg>
+        )}
+      </div>
+    </ReportFigure>
+  )
+}
