@@ -7,6 +7,7 @@ const WAITING = [
   'findHostedBatch',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',
+  'listOfficialReports',
   'projectHostedNotification',
   'readOfficialTemplate',
   'readOfficialTemplates',

@@ -58,6 +58,10 @@ const references = createRoute({
     return page
   }, 'CreativeReferencesWorkspace'),
   validateSearch: parseReferencesSearch,
+  staticData: {
+    screenOf: ({ view, report, template, libraryPage }) => [view, report, template, libraryPage].join(),
+    keepsPlace: ({ report }) => report !== undefined,
+  },
 })
 
 const skills = createRoute({

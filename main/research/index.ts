@@ -12,6 +12,7 @@ import {
 import { heldValues, isResearchRun, whatMayBeStored } from './material/index.ts'
 import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
+import { registerLibraryHandlers } from './reports/library.ts'
 
 export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
 export { forgetReadPage, recordReadPage } from './pages/index.ts'
@@ -36,7 +37,10 @@ export const researchSubsystem: Subsystem = {
     registerBookHandlers(getDatabase)
     registerDeletionHandlers(getDatabase)
   },
-  registerDeconstructionHandlers: registerReportHandlers,
+  registerDeconstructionHandlers(getDatabase) {
+    registerReportHandlers(getDatabase)
+    registerLibraryHandlers(getDatabase)
+  },
   initializeCreativeReferences,
   recoverDeconstructionTasks,
 }

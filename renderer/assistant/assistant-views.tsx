@@ -16,6 +16,15 @@ async function loadPane() {
 const AssistantRail = lateView(async () => (await loadPane()).AssistantRail)
 const AssistantFullPage = lateView(async () => (await loadPane()).AssistantFullPage)
 
+/** Brings a book that the assistant is to read. */
+export const ImportBookDialog = lateView(async () => {
+  const [{ ImportBookDialog: View }] = await Promise.all([
+    import('./composer/books/import-book-dialog.tsx'),
+    loadAssistantTexts(),
+  ])
+  return View
+})
+
 const SidebarSessions = lateView(async () => {
   const [{ SidebarSessions: View }] = await Promise.all([import('./sessions/index.ts'), loadAssistantTexts()])
   return View

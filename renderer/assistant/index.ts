@@ -8,7 +8,7 @@ export {
 export { useAiAssistantStore } from './assistant-store.ts'
 export { beginMessage } from './begin-message.ts'
 export { AiAssistantEntryButton } from './entry-button.tsx'
-export { AssistantPage, useAssistantRail, useAssistantSidebar } from './assistant-views.tsx'
+export { AssistantPage, ImportBookDialog, useAssistantRail, useAssistantSidebar } from './assistant-views.tsx'
 export { toolAboutKey, toolLabelKey } from './cards/registry.ts'
 export { isCompactCommand } from './compact-command.ts'
 export { NoModelError, startConversation } from './start-conversation.ts'

@@ -8,7 +8,7 @@ import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
-import type { BookRequests, ReportRequests } from '../research/index.ts'
+import type { BookRequests, LibraryRequests, ReportRequests } from '../research/index.ts'
 import type { ReviewRequests } from '../review/index.ts'
 import type { RewritingRequests } from '../rewriting/index.ts'
 import type { SkillRequests } from '../skills/index.ts'
@@ -50,6 +50,7 @@ interface RequestTypes
     SkillRequests,
     TemplateRequests,
     ReportRequests,
+    LibraryRequests,
     LintRequests,
     ReviewRequests,
     BookRequests,

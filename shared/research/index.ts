@@ -6,6 +6,7 @@ export {
   legacyResearchReportSchema,
   legacyResearchReportText,
 } from './legacy-report.ts'
+export * from './library.ts'
 export * from './notices.ts'
 export * from './quotations.ts'
 export * from './reading-scope.ts'

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import { type ResearchReportSnapshot, reportQuoteKey } from '../../../shared/research/index.ts'
 import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
+import { listBookLibrary } from './library.ts'
 import { sourceQuotations } from './markdown.ts'
 import { deleteReportNote, listReportNotes, saveReportNote } from './notes.ts'
 import { getResearchReport, insertResearchReport, readPersonalReports } from './reports.ts'
@@ -49,6 +50,21 @@ test('a report keeps its own title, is read as it was stored, and never changes'
   expect(readPersonalReports(db)).toHaveLength(2)
   expect(readPersonalReports(db)[0]).toMatchObject({ genre: 'Comedy of manners', tags: ['matchmaking'] })
   expect(() => db.prepare(`UPDATE research_reports SET title = 'Other'`).run()).toThrow('immutable')
+})
+
+test('the library finds a report by whatever its author remembers, and answers the last page there is', () => {
+  for (let number = 0; number < 21; number++) storeReport()
+  expect(listBookLibrary(db, { query: ' MATCHmaking', page: 9 })).toMatchObject({
+    total: 21,
+    page: 2,
+    items: [{}],
+  })
+  expect(listBookLibrary(db, { query: 'austen', language: 'zh-CN' })).toEqual({
+    total: 0,
+    page: 1,
+    items: [],
+  })
+  expect(listBookLibrary(db, { filter: 'official' }).items).toEqual([])
 })
 
 test('a note stays with its passage, and only its comment changes', () => {

@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { isOtherScreen } from './screens.ts'
 import { mainArea } from './use-page-scroll.ts'
 
 /** When what had the keyboard went with the last page, the next page has it: its keys scroll, and Tab enters it. */
@@ -7,9 +8,13 @@ export function usePageFocus(): void {
   const router = useRouter()
   useEffect(
     () =>
-      router.subscribe('onRendered', ({ pathChanged }) => {
+      router.subscribe('onRendered', (move) => {
         const { activeElement } = document
-        if (!pathChanged || (activeElement !== document.body && !activeElement?.matches(':disabled'))) return
+        if (
+          !isOtherScreen(router, move) ||
+          (activeElement !== document.body && !activeElement?.matches(':disabled'))
+        )
+          return
         mainArea()?.focus({ preventScroll: true })
       }),
     [router],

@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { isOtherScreen, keepsPlace } from './screens.ts'
 
 /** The element in which pages stand and scroll. */
 export const mainArea = () => document.querySelector<HTMLElement>('[data-app-main-scroll-container]')
@@ -16,9 +17,11 @@ export function usePageScroll(): void {
         stopScrolling()
         places.set(fromLocation?.state.__TSR_key, mainArea()?.scrollTop ?? 0)
       }),
-      router.subscribe('onRendered', ({ toLocation, pathChanged }) => {
+      router.subscribe('onRendered', (move) => {
         const area = mainArea()
-        if (area && pathChanged) stopScrolling = scrollTo(area, places.get(toLocation.state.__TSR_key) ?? 0)
+        const { toLocation } = move
+        if (!area || !isOtherScreen(router, move) || keepsPlace(router, toLocation)) return
+        stopScrolling = scrollTo(area, places.get(toLocation.state.__TSR_key) ?? 0)
       }),
     ]
     return () => {

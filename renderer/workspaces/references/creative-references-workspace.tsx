@@ -1,14 +1,29 @@
-import { useNavigate, useSearch } from '@tanstack/react-router'
+import { useNavigate, useRouter, useSearch } from '@tanstack/react-router'
 import { Heading } from '../../kit/index.ts'
-import { Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
+import { lateView, Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
 import { TemplatePage } from './templates/template-page.tsx'
 import { VIEWS } from './views.ts'
+
+const DeconstructionReportPage = lateView(
+  async () => (await import('./report/deconstruction-report.tsx')).DeconstructionReportPage,
+)
+
+function OpenReport({ id }: { id: string }) {
+  const router = useRouter()
+  const goBack = () => {
+    // The list comes back as it was left. Whoever has come by another way finds it, too.
+    if (router.state.location.state.cameFromList) router.history.back()
+    else void router.navigate({ to: '/references', search: { view: 'library' } })
+  }
+  return <DeconstructionReportPage id={id} onBack={goBack} />
+}
 
 /** The page at "/references": what authors learn from before they write, and what they have made of it. */
 export function CreativeReferencesWorkspace() {
   const { t } = useTranslation()
   const navigate = useNavigate()
-  const { view, template } = useSearch({ from: '/references' })
+  const { view, template, report } = useSearch({ from: '/references' })
+  if (report) return <OpenReport key={report} id={report} />
   if (template) return <TemplatePage key={template} id={template} />
 
   const open = VIEWS.find(({ id }) => id === view) ?? VIEWS[0]

@@ -1,6 +1,8 @@
 // The address of "/references" says all that the page shows, so that reloading and going back bring it again. What is not
 // valid there is left out, and never an error.
 
+import { isLanguage, type Language } from '../../../shared/text/index.ts'
+
 const VIEWS = ['library', 'templates'] as const
 export type ReferencesViewId = (typeof VIEWS)[number]
 
@@ -8,6 +10,8 @@ export interface ReferencesSearch {
   view?: ReferencesViewId
   /** What is looked for in the list. */
   researchQuery?: string
+  /** Of the reports that are listed. */
+  reportLanguage?: Language
   /** Of the reports; from 1. */
   libraryPage?: number
   /** The report that is open. */
@@ -23,10 +27,20 @@ export interface ReferencesSearch {
 export const NEW_TEMPLATE = 'new'
 
 export function parseReferencesSearch(search: Record<string, unknown>): ReferencesSearch {
-  const { view, researchQuery, libraryPage, report, template, templateSection, templatePages } = search
+  const {
+    view,
+    researchQuery,
+    reportLanguage,
+    libraryPage,
+    report,
+    template,
+    templateSection,
+    templatePages,
+  } = search
   return withoutGaps({
     view: VIEWS.find((known) => known === view),
     researchQuery: typeof researchQuery === 'string' ? researchQuery.slice(0, 300) : undefined,
+    reportLanguage: isLanguage(reportLanguage) ? reportLanguage : undefined,
     libraryPage: Number.isInteger(libraryPage) && Number(libraryPage) > 0 ? Number(libraryPage) : undefined,
     report: idOf(report),
     template: template === NEW_TEMPLATE ? template : idOf(template),

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import type { MessageKey } from '../../shell/index.ts'
+import { DeconstructButton, ReportLibrary } from './library/report-library.tsx'
 import type { ReferencesViewId } from './search.ts'
 import { NewTemplateButton } from './templates/new-template-button.tsx'
 import { TemplateLibrary } from './templates/template-library.tsx'
@@ -14,5 +15,11 @@ interface ReferencesView {
 
 /** The lists of the page, each behind its tab. The first one is open where the address names none. */
 export const VIEWS: readonly [ReferencesView, ...ReferencesView[]] = [
+  {
+    id: 'library',
+    labelKey: 'researchReferences.reports',
+    List: ReportLibrary,
+    Create: DeconstructButton,
+  },
   { id: 'templates', labelKey: 'templates.list.title', List: TemplateLibrary, Create: NewTemplateButton },
 ]

@@ -20,6 +20,8 @@ interface BookCoverProps {
   size?: BookCoverSize
   /** The language of the manuscript. */
   lang?: string
+  /** Where the title stands beside it, a drawn cover says nothing. */
+  hasWords?: boolean
   className?: string
 }
 
@@ -38,12 +40,23 @@ export function BookCover({
   seed,
   size = 'continue',
   lang,
+  hasWords = true,
   className,
 }: BookCoverProps) {
   const box = cn('block shrink-0 rounded-[3px]', SIZES[size], className)
   const { isMissing, onError } = usePicture(coverUrl)
   if (!coverUrl || isMissing) {
-    return <DrawnCover title={title} genre={genre} seed={seed ?? title} size={size} lang={lang} box={box} />
+    return (
+      <DrawnCover
+        title={title}
+        genre={genre}
+        seed={seed ?? title}
+        size={size}
+        lang={lang}
+        hasWords={hasWords}
+        box={box}
+      />
+    )
   }
   return (
     <img
@@ -64,6 +77,7 @@ interface DrawnCoverProps {
   seed: string
   size: BookCoverSize
   lang: string | undefined
+  hasWords: boolean
   box: string
 }
 
@@ -78,7 +92,7 @@ const TITLE_SIZES = {
 }
 const LONG_WORD = /\p{Script=Latin}{12}/u
 
-function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
+function DrawnCover({ title, genre, seed, size, lang, hasWords, box }: DrawnCoverProps) {
   const { t, lang: pageLanguage } = useTranslation()
   const isThumbnail = size === 'modal'
   const genreOption = genreOptions.find(({ value }) => value === genre && value !== CUSTOM_GENRE)
@@ -108,7 +122,7 @@ function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
               <CoverLines genre={genre} seed={seed} />
             </svg>
           </span>
-          {genreOption && (
+          {hasWords && genreOption && (
             <span
               className={cn(
                 'absolute inset-x-[9%] top-[8%] text-[10px] leading-3.5 uppercase opacity-95',
@@ -118,15 +132,17 @@ function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
               {t(hasLetters ? genreOption.chipKey : genreOption.labelKey)}
             </span>
           )}
-          <span
-            lang={lang}
-            className={cn(
-              'manuscript mx-[9%] mb-[10%] line-clamp-3 shrink-0 leading-[1.35] font-[800] wrap-anywhere',
-              TITLE_SIZES[size === 'continue' ? 'continue' : 'shelf'][LONG_WORD.test(title) ? 1 : 0],
-            )}
-          >
-            {title}
-          </span>
+          {hasWords && (
+            <span
+              lang={lang}
+              className={cn(
+                'manuscript mx-[9%] mb-[10%] line-clamp-3 shrink-0 leading-[1.35] font-[800] wrap-anywhere',
+                TITLE_SIZES[size === 'continue' ? 'continue' : 'shelf'][LONG_WORD.test(title) ? 1 : 0],
+              )}
+            >
+              {title}
+            </span>
+          )}
         </span>
       )}
       <span className="absolute inset-0 bg-(--cover-dim)" />

@@ -1,9 +1,10 @@
 import { ArrowUpRight, TriangleAlert } from 'lucide-react'
-import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import type { ComponentProps, ComponentType, MouseEvent, ReactNode } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { Button, Icon } from '../../../../kit/index.ts'
-import { cn, MarkdownLink, Tooltip, useTranslation } from '../../../../shell/index.ts'
+import { cn, markdownComponents, MarkdownLink, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { CALLOUT_KINDS } from '../structure/outline.ts'
+import { ReportDiagram } from './report-diagram.tsx'
 import { useReportDocument } from './report-document.ts'
 
 type Props<Tag extends keyof React.JSX.IntrinsicElements> = ComponentProps<Tag> & ExtraProps
@@ -25,6 +26,7 @@ export const reportElements: Components = {
   blockquote: ReportQuote,
   a: ReportLink,
   span: ReportSpan,
+  pre: CodeBlock,
 }
 
 function Paragraph({ node, children, ...attributes }: Props<'p'>) {
@@ -111,6 +113,17 @@ function GlossaryTerm({ term, children }: { term: string; children: ReactNode })
       </span>
     </Tooltip>
   )
+}
+
+const PlainCode = markdownComponents.pre as ComponentType<Props<'pre'>>
+
+/** A diagram is written as code. */
+function CodeBlock(props: Props<'pre'>) {
+  const [code] = props.node?.children ?? []
+  const classes = code?.type === 'element' ? code.properties.className : undefined
+  if (Array.isArray(classes) && classes.includes('language-mermaid'))
+    return <ReportDiagram source={wordsOf(code)} />
+  return <PlainCode {...props} />
 }
 
 /** The same report may lie open twice: a link leads to a place in its own copy. */

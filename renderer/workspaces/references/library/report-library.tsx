@@ -1,0 +1,179 @@
+import { Link, useNavigate, useSearch } from '@tanstack/react-router'
+import { BookOpenCheck } from 'lucide-react'
+import { useState } from 'react'
+import { PROJECT_GENRES } from '../../../../shared/novel/index.ts'
+import {
+  LIBRARY_PAGE_SIZE,
+  type ResearchLibraryEntry,
+  withoutTime,
+} from '../../../../shared/research/index.ts'
+import { isLanguage } from '../../../../shared/text/index.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  BookCover,
+  Delayed,
+  ErrorState,
+  formatFriendlyDate,
+  GreyLines,
+  PROJECT_LANGUAGE_OPTIONS,
+  quillVane,
+  requireSignedInAccount,
+  SearchInput,
+  Selector,
+  useClock,
+  useRead,
+  useTranslation,
+  WorkspacePagination,
+} from '../../../shell/index.ts'
+import { reportAngle } from '../report/report-title.ts'
+import { useListQuery } from '../use-list-query.ts'
+import { DeconstructionCreateDialog } from './deconstruction-create-dialog.tsx'
+
+declare module '@tanstack/history' {
+  interface HistoryState {
+    /** The entry before this one is the list in which it stands. */
+    cameFromList?: true
+  }
+}
+
+/** All reports that the author can read. */
+export function ReportLibrary() {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const { text, setText, query } = useListQuery()
+  const { libraryPage = 1, reportLanguage } = useSearch({ from: '/references' })
+  const request = { query, language: reportLanguage ?? 'all', page: libraryPage } as const
+  const { value, error, isLoading, refresh } = useRead(
+    `research-library:${JSON.stringify(request)}`,
+    () => quillVane.listResearchBooks(request),
+    { shows: ['reports'] },
+  )
+  return (
+    <>
+      <div className="flex gap-2">
+        <SearchInput
+          label={t('researchReferences.search')}
+          placeholder={t('researchReferences.search')}
+          value={text}
+          onChange={setText}
+          wrapClassName="grow"
+        />
+        <Selector
+          label={t('rankings.language')}
+          isLabelHidden
+          width={148}
+          value={reportLanguage ?? 'all'}
+          options={[{ value: 'all', label: t('rankings.allLanguages') }, ...PROJECT_LANGUAGE_OPTIONS]}
+          onChange={(language) =>
+            void navigate({
+              to: '/references',
+              search: ({ view, researchQuery }) => ({
+                view,
+                researchQuery,
+                ...(isLanguage(language) && { reportLanguage: language }),
+              }),
+              replace: true,
+            })
+          }
+        />
+      </div>
+      {error !== undefined && !isLoading && !value && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
+          {t('researchReferences.loadFailed')}
+        </ErrorState>
+      )}
+      {!value && isLoading && (
+        <Delayed>
+          <GreyLines />
+        </Delayed>
+      )}
+      {value?.total === 0 && (
+        <p className="pt-6 text-(--color-text-secondary)">
+          {t(query || reportLanguage ? 'researchReferences.nothingFound' : 'researchReferences.empty')}
+        </p>
+      )}
+      {value && (
+        <ul className="mt-4 grid grid-cols-[repeat(auto-fill,minmax(min(100%,320px),1fr))] gap-x-6">
+          {value.items.map((entry) => (
+            <ReportCard key={entry.key} entry={entry} />
+          ))}
+        </ul>
+      )}
+      {value && value.total > LIBRARY_PAGE_SIZE && (
+        <WorkspacePagination
+          page={value.page}
+          totalPages={Math.ceil(value.total / LIBRARY_PAGE_SIZE)}
+          onPageChange={(page) =>
+            void navigate({ to: '/references', search: (before) => ({ ...before, libraryPage: page }) })
+          }
+        />
+      )}
+    </>
+  )
+}
+
+function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
+  const { t } = useTranslation()
+  const now = useClock()
+  const { reportId, title, bookTitle, author, genre, language, updatedAt } = entry
+  const angle = reportAngle(title, bookTitle)
+  return (
+    <li>
+      <Link
+        to="/references"
+        search={{ view: 'library', report: reportId ?? undefined }}
+        state={{ cameFromList: true }}
+        className="flex h-28 items-center gap-4 border-b border-(--color-border) -outline-offset-2"
+      >
+        <span aria-hidden="true">
+          <BookCover
+            title={bookTitle}
+            genre={coverGenre(genre, bookTitle)}
+            size="custom"
+            hasWords={false}
+            className="aspect-17/24 w-[60px]"
+          />
+        </span>
+        <span className="min-w-0 grow">
+          <span lang={language} className="manuscript block truncate text-[17px] leading-6 font-semibold">
+            {bookTitle || withoutTime(title)}
+          </span>
+          {angle && (
+            <span lang={language} className="block truncate">
+              {angle}
+            </span>
+          )}
+          <span className="mt-1 block truncate text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+            {[author, genre, formatFriendlyDate(updatedAt, t, now)].filter(Boolean).join(' · ')}
+          </span>
+        </span>
+      </Link>
+    </li>
+  )
+}
+
+/** Reports name genres in their own words: what none of ours is like gets one of the covers, and always the same. */
+function coverGenre(genre: string | null, bookTitle: string): string {
+  const known = PROJECT_GENRES.find((one) => genre && (one.includes(genre) || genre.includes(one)))
+  const sum = [...bookTitle].reduce((total, letter) => total + letter.codePointAt(0)!, 0)
+  return known ?? PROJECT_GENRES[sum % PROJECT_GENRES.length]!
+}
+
+/** Begins another report. */
+export function DeconstructButton() {
+  const { t } = useTranslation()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button
+        variant="primary"
+        icon={BookOpenCheck}
+        label={t('deconstruction.create.title')}
+        onClick={() => {
+          if (requireSignedInAccount()) setOpen(true)
+        }}
+      />
+      {isOpen && <DeconstructionCreateDialog onClose={() => setOpen(false)} />}
+    </>
+  )
+}

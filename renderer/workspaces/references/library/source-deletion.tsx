@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import type { ReferenceSourceSummary } from '../../../../shared/research/index.ts'
+import { CheckboxInput } from '../../../kit/index.ts'
+import { ConfirmDialog, quillVane, useAction, useRead, useTranslation } from '../../../shell/index.ts'
+
+interface SourceDeletionProps {
+  source: ReferenceSourceSummary
+  onDone: () => void
+  onCancel: () => void
+}
+
+/** Asks before a book goes, and says what was made of it. */
+export function SourceDeletion({ source: { id: sourceId, title }, onDone, onCancel }: SourceDeletionProps) {
+  const { t } = useTranslation()
+  const [deleteReports, setDeleteReports] = useState(false)
+  const readImpact = () => quillVane.getReferenceDeleteImpact({ sourceId })
+  const { value: impact, error, isLoading } = useRead(`reference-deletion:${sourceId}`, readImpact)
+  const deletion = useAction(async () => {
+    try {
+      await quillVane.deleteReferenceSource({ sourceId, deleteReports })
+    } catch (failure) {
+      // Where a run has not ended in time nobody reads the book any more, and the next start clears the rest.
+      const left = await readImpact()
+      if (left && !left.pending) throw failure
+    }
+    onDone()
+  }, 'researchDelete.failed')
+  const kept = impact ? [...impact.reports, ...impact.templates, ...impact.projects] : []
+  return (
+    <ConfirmDialog
+      open
+      title={t('researchDelete.sourceTitle', { title })}
+      description={t('researchDelete.sourceHint')}
+      confirmLabel={t(deletion.isPending ? 'researchDelete.cleaning' : 'common.delete')}
+      cancelLabel={t('common.cancel')}
+      disabled={!impact}
+      pending={deletion.isPending}
+      error={deletion.error ?? (error !== undefined && !isLoading ? t('common.error.server') : undefined)}
+      onConfirm={() => void deletion.run()}
+      onCancel={onCancel}
+    >
+      {kept.length > 0 && (
+        <details>
+          <summary>{t('researchDelete.retained', { count: kept.length })}</summary>
+          <ul className="mt-1 max-h-40 overflow-y-auto text-(--color-text-secondary)">
+            {kept.map((made) => (
+              <li key={made.id}>{made.title}</li>
+            ))}
+          </ul>
+        </details>
+      )}
+      {impact && impact.reports.length > 0 && (
+        <CheckboxInput
+          label={t('researchDelete.withReports', { count: impact.reports.length })}
+          value={deleteReports}
+          isDisabled={deletion.isPending}
+          onChange={setDeleteReports}
+        />
+      )}
+    </ConfirmDialog>
+  )
+}
