@@ -19,7 +19,16 @@ async function openReport(page: Page, name: string): Promise<void> {
   await page.getByRole('link', { name: 'References', exact: true }).click()
   await page.getByRole('link', { name }).click()
   await page.getByRole('heading', { level: 1, name }).waitFor()
-  await page.waitForFunction("!document.querySelector('[data-report-drawing]')")
+  await page.locator('[data-report-drawing]').first().waitFor({ state: 'detached' })
+}
+
+/** By the window's own button: the one of the report is at its top. */
+const goBack = (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).first().click()
+
+/** What was typed before would not be mixed with what a report prepares. */
+async function clearMessage(page: Page): Promise<void> {
+  await openAssistant(page)
+  await messageField(page).fill('')
 }
 
 /** Selects a paragraph of a report as a reader does. */
@@ -77,10 +86,10 @@ test('whoever comes back to a report finds their line, and the list as they left
   await expect.poll(() => page.evaluate("document.querySelector('main').scrollTop")).toBeGreaterThan(2000)
   await page.waitForTimeout(200)
   const before = await lineAt()
-  await page.getByRole('button', { name: 'Back', exact: true }).last().click()
-  await openReport(page, 'The Last Ferry')
+  await goBack(page)
+  await openReport(page, '灯台の冬')
   expect(await page.evaluate("document.querySelector('main').scrollTop")).toBe(0)
-  await page.getByRole('button', { name: 'Back', exact: true }).last().click()
+  await goBack(page)
   await page.getByRole('link', { name: '盐路' }).click()
   await expect.poll(lineAt).toBe(before)
 })
@@ -88,14 +97,16 @@ test('whoever comes back to a report finds their line, and the list as they left
 test('a report leads to a new novel and into an old one; only messages are prepared', async () => {
   const { page } = program
   await program.ask((api) => api.createProject({ title: 'Tides' }))
+  await clearMessage(page)
   await openReport(page, 'The Last Ferry')
   await page.getByRole('button', { name: 'Create novel' }).click()
   await expect.poll(() => messageField(page).innerText()).toMatch(/\/create-novel\s+The Last Ferry/)
+  await messageField(page).fill('')
 
   await openReport(page, 'The Last Ferry')
   await page.getByRole('button', { name: 'More ways to use it' }).click()
   await page.getByRole('menuitem', { name: 'Improve a novel' }).click()
-  await page.getByRole('combobox', { name: 'Novel' }).click()
+  await page.getByRole('dialog').getByRole('combobox', { name: 'Novel' }).click()
   await page.getByRole('option', { name: 'Tides' }).click()
   await page.getByLabel('What you want to improve').fill('The first page.')
   await page.getByRole('button', { name: 'Go to the conversation' }).click()
@@ -125,6 +136,7 @@ test('a book whose text is gone is asked for before anything is sent', async () 
   program = await computer.startWithWindows()
 
   const { page } = program
+  await clearMessage(page)
   await begin(page)
   await page.getByText('The text is gone').waitFor()
   await page.getByRole('radio', { name: 'Late' }).check()
@@ -142,5 +154,5 @@ test('a report goes with its notes, as the question has said', async () => {
   await page.getByText('Your notes on it go, too: 1.').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('link', { name: '盐路' }).waitFor()
-  expect(await page.getByRole('link', { name: 'The Last Ferry' }).count()).toBe(0)
+  await page.getByRole('link', { name: 'The Last Ferry' }).waitFor({ state: 'detached' })
 })

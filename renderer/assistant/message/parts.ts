@@ -90,10 +90,15 @@ export function appendPrefillParts(
   text: string,
   references: readonly AiAgentTaskReference[],
 ): ComposerPart[] {
-  const known = new Set(extractComposerReferences(parts).map(referenceIdentityKey))
+  const there = extractComposerReferences(parts)
+  const known = new Set(there.map(referenceIdentityKey))
+  const others = references.filter((ref) => !known.has(referenceIdentityKey(ref)))
+  // One message is about one report: of another one only the words come, under its title.
+  const hasReport = there.some(({ type }) => type === 'research_report')
+  const second = hasReport ? others.find(({ type }) => type === 'research_report') : undefined
   const added = buildPrefillParts(
-    text,
-    references.filter((ref) => !known.has(referenceIdentityKey(ref))),
+    second ? `${second.label}\n${text}` : text,
+    others.filter((ref) => ref !== second),
   )
   return hasWords(parts) ? joinParts(parts, [{ kind: 'text', text: '\n\n' }], added) : added
 }

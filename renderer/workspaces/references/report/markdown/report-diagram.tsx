@@ -35,8 +35,8 @@ export function ReportDiagram({ source }: { source: string }) {
           role="img"
           tabIndex={0}
           aria-label={t('reportReader.diagram')}
-          // The engine has cleaned it.
-          dangerouslySetInnerHTML={{ __html: drawn.svg }}
+          // The engine has cleaned it. It calls itself a picture, too, but has no name.
+          dangerouslySetInnerHTML={{ __html: drawn.svg.replace('role="img"', 'aria-hidden="true"') }}
         />
       ) : (
         <>
