@@ -104,6 +104,15 @@ test('a text is added a blank line apart, without what the message points at alr
     'In [The storm]\n\n[Anna] Why?',
   )
   expect(told(appendPrefillParts([text(' \n')], 'Why?', []))).toBe('Why?')
+  const report = (label: string): AiAgentTaskReference => ({
+    type: 'research_report',
+    reportId: label,
+    sectionId: 'body',
+    label,
+  })
+  expect(told(appendPrefillParts([tag(report('Emma'))], 'He waits.', [report('Persuasion')]))).toBe(
+    '[Emma]\n\nPersuasion\nHe waits.',
+  )
 })
 
 test('a suggestion takes the place of the text and leaves what the message points at', () => {

@@ -155,8 +155,9 @@ function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
 /** Reports name genres in their own words: what none of ours is like gets one of the covers, and always the same. */
 function coverGenre(genre: string | null, bookTitle: string): string {
   const known = PROJECT_GENRES.find((one) => genre && (one.includes(genre) || genre.includes(one)))
-  const sum = [...bookTitle].reduce((total, letter) => total + letter.codePointAt(0)!, 0)
-  return known ?? PROJECT_GENRES[sum % PROJECT_GENRES.length]!
+  return (
+    known ?? PROJECT_GENRES[(bookTitle.length * 7 + bookTitle.charCodeAt(0)) % PROJECT_GENRES.length] ?? ''
+  )
 }
 
 /** Begins another report. */

@@ -25,7 +25,7 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
   const placed = lanes(pins, width)
   const top = (1 + Math.max(...placed.map(({ lane }) => lane))) * LANE_PX + 8
   const scale = width / Math.max(1, chapter.characters)
-  let before = 0
+  const starts = startsOf(chapter.paragraphs)
   return (
     <ReportFigure
       title={t('reportReader.figure.openingRuler', { chapter: namedChapter(chapter, t) })}
@@ -50,14 +50,12 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
         {width > 0 && (
           <svg width={width} height={top + STRIP_PX + 22} className="opening-ruler" aria-hidden="true">
             {chapter.paragraphs.map((characters, at) => {
-              const x = before * scale
-              before += characters
               const wide = characters * scale
               const spoken = (chapter.dialogue?.[at] ?? 0) / Math.max(1, characters)
               return (
                 <rect
                   key={at}
-                  x={x}
+                  x={starts[at]! * scale}
                   y={top}
                   width={Math.max(0.6, wide > 2.2 ? wide - 1 : wide)}
                   height={STRIP_PX}
@@ -91,4 +89,10 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
       </div>
     </ReportFigure>
   )
+}
+
+const startsOf = (lengths: readonly number[]): number[] => {
+  const starts = [0]
+  for (const length of lengths) starts.push(starts.at(-1)! + length)
+  return starts
 }
