@@ -11,6 +11,8 @@ export default async function prepareTheProgram(): Promise<() => Promise<void>> 
   try {
     program = await withinAMinute('It has drawn no first page', greeted(computer))
     await withinAMinute('Nobody could sign in', program.signIn('lin'))
+    // It opens by itself, over what a test wants to press.
+    await program.ask((api) => api.updateAppPreferences({ aiQualityGuideCompleted: true }))
     await program.quit()
   } catch (error) {
     process.env[program ? 'SIGN_IN_FAULT' : 'PROGRAM_FAULT'] = (error as Error).message

@@ -8,6 +8,7 @@ import {
   OnboardingFlow,
   RootBannerSlot,
   TerminalOverlay,
+  Tours,
   useAppModalsStore,
   useGlobalShortcuts,
   useSaveBeforeClosing,
@@ -43,6 +44,7 @@ function App() {
       <RootBannerSlot />
       <CommandPalette />
       <OnboardingFlow />
+      <Tours />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}
     </>
   )

@@ -1,7 +1,14 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import type { AssistantScope, InteractionKind } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
-import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
+import {
+  cn,
+  type MessageKey,
+  StatusMessage,
+  useAction,
+  useAiQualityAutoStart,
+  useTranslation,
+} from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { giveWordsForNo } from '../cards/decisions/index.ts'
 import { isCompactCommand } from '../compact-command.ts'
@@ -15,6 +22,7 @@ import {
 } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
 import { AddMenu } from './add-menu.tsx'
+import { AiQualityHelpEntry } from './ai-quality-help-entry.tsx'
 import { DeconstructionTips } from './books/deconstruction-tips.tsx'
 import { ImportBookDialog } from './books/import-book-dialog.tsx'
 import { takesBookApart, withBook } from './books/message-about-book.ts'
@@ -62,6 +70,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const compaction = useCompactCommand(sessionId)
   const skills = useCommandSkills(scope)
   const commands = [...skills, compaction.command]
+  useAiQualityAutoStart(centered && models.model !== undefined && !hasContent && !isAnswering)
 
   const onPartsChange = (parts: ComposerPart[]) => {
     keepUnsent(sessionId, parts)
@@ -203,6 +212,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             <OlderFilesButton handover={handover} />
             {controls}
             <ComposerModelMenu {...models} />
+            <AiQualityHelpEntry />
           </>
         }
         gauge={<SessionContextUsage sessionId={sessionId} model={models.model} />}

@@ -39,7 +39,7 @@ export const useKeyboardShortcutsStore = create<KeyboardShortcuts>()((set, get) 
   },
 }))
 
-const PALETTE_CHORD = 'Mod+K'
+export const PALETTE_CHORD = 'Mod+K'
 
 /**
  * The one listener for all chords. It hears a key press last, so that whatever has focus can claim the key by

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import type { AssetMention } from '../../../shared/story/index.ts'
 import { AiAssistantEntryButton } from '../../assistant/index.ts'
 import { Heading } from '../../kit/index.ts'
-import { noteMention, PROJECT_PATH, useAppStore, useTranslation } from '../../shell/index.ts'
+import { noteMention, PROJECT_PATH, TourHelpButton, useAppStore, useTranslation } from '../../shell/index.ts'
 import { AssetManagementWorkspace } from './asset-management-workspace.tsx'
 import { useNovels } from './library/use-novels.ts'
 
@@ -26,7 +26,10 @@ export function GlobalAssetLibrary() {
             <Heading level={1}>{t('assets.globalLibrary.title')}</Heading>
             <p className="text-(--color-text-secondary)">{t('assets.globalLibrary.description')}</p>
           </div>
-          <AiAssistantEntryButton iconOnly />
+          <div className="flex items-center">
+            <TourHelpButton tourId="assets" />
+            <AiAssistantEntryButton iconOnly />
+          </div>
         </header>
       }
       defaultViewMode="table"

@@ -59,6 +59,14 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await loadGeneral()).KeyboardShortcutsSettings),
   },
   {
+    id: 'tour',
+    tab: 'general',
+    labelKey: 'tour.settings.title',
+    keywordsKey: 'tour.settings.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await loadGeneral()).FeatureTourSection),
+  },
+  {
     id: 'about',
     tab: 'general',
     labelKey: 'settings.about.action',

@@ -7,6 +7,8 @@ import {
   ErrorState,
   quillVane,
   requireSignedInAccount,
+  TOUR_TARGETS,
+  TourHelpButton,
   useAction,
   useSkills,
   useTranslation,
@@ -45,6 +47,7 @@ export function SkillsWorkspace() {
       <div className="grid h-full grid-cols-[304px_minmax(0,1fr)] @max-[760px]/skills:grid-cols-[minmax(0,1fr)]">
         <section
           aria-labelledby="skills-title"
+          data-tour={TOUR_TARGETS.skillsPanel}
           className={cn(
             'min-h-0 overflow-y-auto ps-6 pt-10 pb-8 [scrollbar-width:none]',
             isListAway && '@max-[760px]/skills:hidden',
@@ -54,8 +57,10 @@ export function SkillsWorkspace() {
             <Heading level={1} id="skills-title" className="grow">
               {t('nav.skills')}
             </Heading>
+            <TourHelpButton tourId="skills" />
             <Button
               icon={Plus}
+              data-tour={TOUR_TARGETS.skillsCreate}
               label={t('settings.skills.create')}
               onClick={() => {
                 if (requireSignedInAccount()) setCreating(true)

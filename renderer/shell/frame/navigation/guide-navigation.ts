@@ -37,7 +37,7 @@ export function useGuideViewIntent(
 }
 
 /** Where a step of the guide leads; kinds without a view of their own lead to a destination alone. */
-type GuideIntent =
+export type GuideIntent =
   | { kind: 'settings'; section: string }
   | { kind: 'outline'; view: string }
   | { kind: Exclude<WorkspaceDestination, 'settings' | 'outline'> }

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Icon, Popover, Text } from '../../../kit/index.ts'
 import { cn } from '../../cn.ts'
+import { TOUR_TARGETS } from '../../guide/tour/tour-targets.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { BookCover } from '../../shared-ui/book-cover/book-cover.tsx'
 import { indexRow } from '../../shared-ui/index-row.ts'
@@ -38,10 +39,15 @@ export function SidebarView({
   return (
     <div className="flex h-full flex-col py-2 ps-2">
       <div className="min-h-0 grow overflow-y-auto">
-        <ul>
+        <ul data-tour={TOUR_TARGETS.palette}>
           {DESTINATIONS.map(({ to, labelKey, icon }) => (
             <li key={to}>
-              <Link to={to} activeOptions={{ exact: to === '/' }} className={cn('group', indexRow)}>
+              <Link
+                data-tour={to === '/ai-assistant' ? TOUR_TARGETS.assistant : undefined}
+                to={to}
+                activeOptions={{ exact: to === '/' }}
+                className={cn('group', indexRow)}
+              >
                 <Icon
                   icon={icon}
                   className="text-(--color-icon-secondary) group-aria-[current]:text-(--color-icon-accent)"
@@ -87,6 +93,7 @@ export function SidebarView({
         <button
           type="button"
           aria-current={isInSettings ? 'page' : undefined}
+          data-tour={TOUR_TARGETS.settings}
           className={cn(indexRow, 'h-10 shrink-0')}
         >
           <Avatar url={avatarUrl} name={displayName} className="size-6 border-0" />

@@ -17,6 +17,8 @@ interface TaskDialogProps extends Omit<DialogProps, 'title' | 'width' | 'maxHeig
   size?: 'sm' | 'md' | 'lg' | 'xl'
   /** Names the close button; without it there is none. */
   closeLabel?: string
+  /** Where a guided tour finds the close button. */
+  closeTour?: string
   footer?: ReactNode
 }
 
@@ -27,6 +29,7 @@ export function TaskDialog({
   startContent,
   size = 'sm',
   closeLabel,
+  closeTour,
   footer,
   children,
   ...dialog
@@ -47,6 +50,7 @@ export function TaskDialog({
                   isIconOnly
                   icon="close"
                   label={closeLabel}
+                  data-tour={closeTour}
                   isDisabled={dialog.purpose === 'required'}
                   onClick={() => dialog.onOpenChange?.(false)}
                 />

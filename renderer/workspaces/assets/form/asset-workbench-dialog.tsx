@@ -8,6 +8,7 @@ import {
   RestoredNotice,
   StatusMessage,
   TaskDialog,
+  TOUR_TARGETS,
   useLeaving,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -121,6 +122,8 @@ export function CreateAssetWorkbenchDialog({
             : `assets.workbench.create.${form.type}`,
       )}
       closeLabel={t('common.close')}
+      closeTour={TOUR_TARGETS.assetDialogClose}
+      data-tour={TOUR_TARGETS.assetDialog}
       onOpenChange={() => {
         if (!isPending) leave()
       }}
@@ -161,7 +164,11 @@ export function CreateAssetWorkbenchDialog({
           onChange={(mode) => setDrafting(mode === 'drafts')}
           className="mb-4"
         >
-          <SegmentedControlItem value="form" label={t('assets.aiCreate.byHand')} />
+          <SegmentedControlItem
+            value="form"
+            data-tour={TOUR_TARGETS.assetModeManual}
+            label={t('assets.aiCreate.byHand')}
+          />
           <SegmentedControlItem value="drafts" icon={Sparkles} label={t('assets.aiCreate.fromDescription')} />
         </SegmentedControl>
       )}

@@ -25,6 +25,7 @@ import {
   assetTypeLabelKeys,
   SearchInput,
   Selector,
+  TOUR_TARGETS,
   useTranslation,
 } from '../../../shell/index.ts'
 import {
@@ -76,6 +77,7 @@ export function AssetToolbar({
     variant: isCreateSecondary ? 'secondary' : 'primary',
     icon: Plus,
     label: t(kind ? `assets.workbench.create.${kind}` : 'assets.toolbar.create'),
+    'data-tour': TOUR_TARGETS.assetNew,
   } as const
   return (
     <div className="flex flex-wrap items-center gap-2">
@@ -168,6 +170,7 @@ export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeT
         size="sm"
         label={t('assets.workbench.typeLabel')}
         value={selectedType}
+        data-tour={TOUR_TARGETS.assetFilters}
         onChange={(kind) => onTypeChange(ASSET_TYPE_ORDER.find((known) => known === kind) ?? 'all')}
         className="[&>*]:shrink-0 @max-[860px]:[&_svg]:hidden"
       >

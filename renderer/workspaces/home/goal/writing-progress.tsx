@@ -8,6 +8,7 @@ import {
   ErrorState,
   quillVane,
   settleEditors,
+  TOUR_TARGETS,
   twoDigits,
   useRead,
   useTranslation,
@@ -67,7 +68,11 @@ function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }
   const minutes = minutesToFinish(written, today.dailyTarget)
   const finish = formatEstimatedFinishTime(now, minutes, t, lang)
   return (
-    <section aria-label={t('dashboard.goal.label')} className="flex w-[298px] flex-col gap-3">
+    <section
+      aria-label={t('dashboard.goal.label')}
+      data-tour={TOUR_TARGETS.goal}
+      className="flex w-[298px] flex-col gap-3"
+    >
       <div className="flex items-baseline justify-between gap-3 tabular-nums">
         <p className="whitespace-nowrap">
           <span className="text-[24px] leading-8 font-medium tracking-[-0.01em]">

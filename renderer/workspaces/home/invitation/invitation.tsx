@@ -4,6 +4,7 @@ import {
   CloudSyncCard,
   type CloudSyncNudge,
   LostSessionNotice,
+  TOUR_TARGETS,
   useTranslation,
 } from '../../../shell/index.ts'
 import { ConversationTrouble } from '../conversation/conversation-trouble.tsx'
@@ -38,7 +39,9 @@ export function Invitation({
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}
         </Text>
-        <BookshelfComposer {...composer} onSend={send} />
+        <div data-tour={TOUR_TARGETS.shelf}>
+          <BookshelfComposer {...composer} onSend={send} />
+        </div>
         {trouble !== undefined && <ConversationTrouble trouble={trouble} className="mt-3" />}
         <div className="-ms-3 mt-5 flex flex-wrap gap-2">
           <Button

@@ -6,6 +6,7 @@ import {
   BookCover,
   formatFriendlyDate,
   quillVane,
+  TOUR_TARGETS,
   useAction,
   useIsPainted,
   useProjectNavigation,
@@ -40,7 +41,7 @@ export function Bookshelf({ projects, now, onCreateProjectClick, onImportProject
     [clearError],
   )
   return (
-    <section className="mt-9.25">
+    <section data-tour={TOUR_TARGETS.shelf} className="mt-9.25">
       <header className="mb-4 flex items-center justify-between gap-4">
         <Heading level={3} accessibilityLevel={2}>
           {t('dashboard.projectShelf.title')}

@@ -3,6 +3,7 @@ import { type ComponentType, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem, VisuallyHidden } from '../../../kit/index.ts'
 import {
+  AiQualityNote,
   cn,
   type MessageKey,
   PlotlineLegend,
@@ -48,6 +49,12 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
             <SegmentedControlItem key={view.id} value={view.id} label={t(view.labelKey)} />
           ))}
         </SegmentedControl>
+        {id !== 'timeline' && (
+          <AiQualityNote
+            topicId={id === 'foreshadow' ? 'foreshadow' : 'outline'}
+            className="max-w-120 pt-1.5 text-end @max-[760px]:hidden"
+          />
+        )}
         {id === 'timeline' && (
           <div className="flex items-center gap-6">
             <PlotlineLegend className="@max-[760px]:hidden" />

@@ -1,2 +1,3 @@
 export { AboutSection } from './about-section.tsx'
 export { KeyboardShortcutsSettings } from './shortcuts-section.tsx'
+export { FeatureTourSection } from './tour-section.tsx'

@@ -12,6 +12,7 @@ import {
   TabsPanel,
   TaskDialog,
   Textarea,
+  TOUR_TARGETS,
   useLeaving,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -54,6 +55,8 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
         purpose={isPending ? 'required' : 'form'}
         title={t('settings.skills.create')}
         closeLabel={t('common.close')}
+        closeTour={TOUR_TARGETS.skillEditorClose}
+        data-tour={TOUR_TARGETS.skillEditor}
         onOpenChange={() => {
           if (!isPending) leave()
         }}
@@ -89,7 +92,12 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
             aria-label={t('common.creation.mode')}
             items={[
               { id: 'ai', label: t('settings.skills.editor.modeAi'), icon: Sparkles },
-              { id: 'manual', label: t('settings.skills.editor.modeManual'), icon: PenLine },
+              {
+                id: 'manual',
+                label: t('settings.skills.editor.modeManual'),
+                icon: PenLine,
+                dataTour: TOUR_TARGETS.skillModeManual,
+              },
             ]}
           />
         </div>
@@ -112,7 +120,10 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
           className="grid grid-cols-[minmax(0,1fr)_268px] gap-6 @max-[640px]:grid-cols-1"
         >
           <SkillFieldset form={form} faults={faults} />
-          <aside className="border-s border-(--color-border) ps-6 @max-[640px]:border-s-0 @max-[640px]:ps-0">
+          <aside
+            data-tour={TOUR_TARGETS.skillFieldTools}
+            className="border-s border-(--color-border) ps-6 @max-[640px]:border-s-0 @max-[640px]:ps-0"
+          >
             <SkillToolsReference targets={fields.targets} />
           </aside>
         </TabsPanel>

@@ -1,5 +1,5 @@
 import { CheckboxInput, TextInput } from '../../../kit/index.ts'
-import { Textarea, type UnsavedForm, useTranslation } from '../../../shell/index.ts'
+import { Textarea, TOUR_TARGETS, type UnsavedForm, useTranslation } from '../../../shell/index.ts'
 import type { SkillTextPart } from '../texts/skill-fields.ts'
 import { SkillReferencesEditor } from './skill-references-editor.tsx'
 import { TargetFields } from './target-fields.tsx'
@@ -32,6 +32,7 @@ export function SkillFieldset({ form: { fields, change }, faults }: SkillFieldse
         />
         <TextInput
           {...fieldOf('name')}
+          data-tour={TOUR_TARGETS.skillFieldName}
           label={t('settings.skills.editor.name')}
           placeholder={t('settings.skills.editor.namePlaceholder')}
           className="[&_input]:font-(family-name:--font-family-code)"
@@ -39,12 +40,14 @@ export function SkillFieldset({ form: { fields, change }, faults }: SkillFieldse
       </div>
       <TextInput
         {...fieldOf('description')}
+        data-tour={TOUR_TARGETS.skillFieldDescription}
         label={t('settings.skills.editor.description')}
         placeholder={t('settings.skills.editor.descriptionPlaceholder')}
       />
       <TargetFields targets={fields.targets} onChange={(targets) => change({ targets })} />
       <Textarea
         {...fieldOf('bodyMarkdown')}
+        data-tour={TOUR_TARGETS.skillFieldBody}
         label={t('settings.skills.documents.mainTitle')}
         placeholder={t('settings.skills.editor.bodyPlaceholder')}
         autoSize

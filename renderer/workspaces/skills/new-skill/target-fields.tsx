@@ -1,6 +1,6 @@
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { CheckboxInput } from '../../../kit/index.ts'
-import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { StatusMessage, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
 import { TARGET_KEYS } from '../targets.ts'
 
 interface TargetFieldsProps {
@@ -12,7 +12,10 @@ interface TargetFieldsProps {
 export function TargetFields({ targets, onChange }: TargetFieldsProps) {
   const { t } = useTranslation()
   return (
-    <fieldset className="m-0 flex min-w-0 flex-col gap-2 border-0 p-0">
+    <fieldset
+      data-tour={TOUR_TARGETS.skillFieldTargets}
+      className="m-0 flex min-w-0 flex-col gap-2 border-0 p-0"
+    >
       <legend className="mb-2 p-0 font-medium">{t('settings.skills.editor.targets')}</legend>
       <div className="flex flex-wrap gap-x-5 gap-y-2">
         {TARGET_KEYS.map(([agent, labelKey]) => (

@@ -18,6 +18,7 @@ import { story } from './story.ts'
 import { templatePages } from './template-pages.ts'
 import { templates } from './templates.ts'
 import { tools } from './tools.ts'
+import { tours } from './tours.ts'
 import { transcript } from './transcript.ts'
 import { versions } from './versions.ts'
 import { web } from './web.ts'
@@ -48,4 +49,5 @@ export default {
   ...templatePages,
   ...deconstruction,
   ...reports,
+  ...tours,
 }

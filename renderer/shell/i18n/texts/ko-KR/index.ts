@@ -8,6 +8,7 @@ import { device } from './device.ts'
 import { editor } from './editor.ts'
 import { exportNovel } from './export-novel.ts'
 import { genres } from './genres.ts'
+import { guide } from './guide.ts'
 import { importNovel } from './import-novel.ts'
 import { media } from './media.ts'
 import { nav } from './nav.ts'
@@ -50,4 +51,5 @@ export default {
   ...onboarding,
   ...shortcuts,
   ...updates,
+  ...guide,
 }

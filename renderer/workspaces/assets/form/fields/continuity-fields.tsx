@@ -6,6 +6,7 @@ import {
   type MessageKey,
   quillVane,
   StatusMessage,
+  TOUR_TARGETS,
   useRead,
   useTranslation,
 } from '../../../../shell/index.ts'
@@ -102,15 +103,17 @@ export function AssetFormContinuityFields({
         </FormPart>
       )}
       {!record && linkedProjectId && (
-        <FormPart title={t('assets.detail.relationshipGraph')} hint={t('assets.relations.fromStart')}>
-          <AssetRelationDraftFields
-            form={form}
-            availableAssets={assets.filter(({ projectId }) => project || projectId === linkedProjectId)}
-            language={language}
-            isDisabled={isDisabled}
-            onChange={(relations) => onChange({ ...form, initialRelations: relations })}
-          />
-        </FormPart>
+        <div data-tour={TOUR_TARGETS.assetFieldRelations}>
+          <FormPart title={t('assets.detail.relationshipGraph')} hint={t('assets.relations.fromStart')}>
+            <AssetRelationDraftFields
+              form={form}
+              availableAssets={assets.filter(({ projectId }) => project || projectId === linkedProjectId)}
+              language={language}
+              isDisabled={isDisabled}
+              onChange={(relations) => onChange({ ...form, initialRelations: relations })}
+            />
+          </FormPart>
+        </div>
       )}
     </>
   )

@@ -11,6 +11,7 @@ import {
   quillVane,
   Selector,
   Textarea,
+  TOUR_TARGETS,
   useRead,
   useTranslation,
 } from '../../../../shell/index.ts'
@@ -46,6 +47,7 @@ export function AssetFormCoreFields({
         placeholder={t(`assets.workbench.corePlaceholder.${type}`)}
         width="100%"
         rows={type === 'event' ? 5 : 10}
+        data-tour={TOUR_TARGETS.assetFieldCoreSetting}
         value={coreSetting}
         unseen={unseen.coreSetting}
         isDisabled={isDisabled}
@@ -67,24 +69,25 @@ export function AssetFormCoreFields({
           isDisabled={isDisabled}
           onChange={changeDetail}
         />
-        <Selector
-          label={t('assets.table.importance')}
-          labelTooltip={t('assets.workbench.importanceConsequence')}
-          width={180}
-          className="shrink-0"
-          value={String(importance)}
-          isDisabled={isDisabled}
-          options={ASSET_IMPORTANCES.map((value) => ({
-            value: String(value),
-            label: t(assetImportanceKeys[value]),
-          }))}
-          onChange={(value) =>
-            onChange({
-              ...form,
-              importance: ASSET_IMPORTANCES.find((known) => String(known) === value) ?? importance,
-            })
-          }
-        />
+        <div data-tour={TOUR_TARGETS.assetFieldImportance} className="shrink-0">
+          <Selector
+            label={t('assets.table.importance')}
+            labelTooltip={t('assets.workbench.importanceConsequence')}
+            width={180}
+            value={String(importance)}
+            isDisabled={isDisabled}
+            options={ASSET_IMPORTANCES.map((value) => ({
+              value: String(value),
+              label: t(assetImportanceKeys[value]),
+            }))}
+            onChange={(value) =>
+              onChange({
+                ...form,
+                importance: ASSET_IMPORTANCES.find((known) => String(known) === value) ?? importance,
+              })
+            }
+          />
+        </div>
       </div>
       {hasSupplement && (
         <Textarea

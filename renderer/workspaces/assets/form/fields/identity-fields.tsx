@@ -9,6 +9,7 @@ import {
   FieldLabel,
   Selector,
   StatusMessage,
+  TOUR_TARGETS,
   useTranslation,
 } from '../../../../shell/index.ts'
 import { ImagePickerPreview, type StagedImageChoice } from '../../../new-novel/index.ts'
@@ -75,6 +76,7 @@ export function AssetFormIdentityFields({
             value={name}
             autoComplete="off"
             hasAutoFocus
+            data-tour={TOUR_TARGETS.assetFieldName}
             isDisabled={isDisabled}
             onChange={(text) => onChange({ ...form, name: text })}
             className="min-w-0 grow"
@@ -94,7 +96,7 @@ export function AssetFormIdentityFields({
               onChange={(kind) => onChange(changeKind(form, kind as AssetType))}
             />
           ) : (
-            <div className="flex w-45 shrink-0 flex-col gap-1.5">
+            <div data-tour={TOUR_TARGETS.assetFieldType} className="flex w-45 shrink-0 flex-col gap-1.5">
               <FieldLabel>{kindLabel}</FieldLabel>
               <span className="flex h-8 items-center">
                 <Badge

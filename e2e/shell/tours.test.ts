@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { accessibilityFaultsOf } from '../accessibility.ts'
+import { Computer, type Program } from '../program.ts'
+
+const computer = new Computer({ isSignedIn: true })
+let program: Program
+beforeAll(async () => {
+  program = await computer.start()
+  program.page.setDefaultTimeout(8000)
+})
+afterAll(() => computer.dispose())
+
+const title = (name: string) => program.page.getByRole('group', { name, exact: true })
+
+test('the tour of the asset library leads to its end by the keyboard alone', async () => {
+  const { page } = program
+  await page.evaluate("location.hash = '#/assets'")
+  await page.getByRole('button', { name: 'Show me around this page' }).press('Enter')
+  await title('All of your story').waitFor()
+  const press = async (button: string) => {
+    await expect
+      .poll(() => page.evaluate('document.activeElement?.ariaLabel || document.activeElement?.textContent'))
+      .toContain(button)
+    await page.keyboard.press('Enter')
+  }
+  await press('Next')
+  await title('Make a new one').waitFor()
+  await press('New asset')
+  await page.getByRole('menuitem', { name: 'Character' }).waitFor()
+  await page.keyboard.press('Enter')
+  await title('The name').waitFor()
+  expect(await accessibilityFaultsOf(page)).toEqual([])
+  for (const step of ['The name', 'The kind', 'Core setting', 'Importance']) {
+    await title(step).waitFor()
+    await press('Next')
+  }
+  // No novel is chosen, so there are no relations to speak of.
+  await title('That is all').waitFor()
+  await press('Close')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await expect.poll(() => title('That is all').count()).toBe(0)
+})

@@ -1,0 +1,15 @@
+export const guide = {
+  'tour.help.aria': '带我看看这一页',
+  'tour.settings.title': '功能导览',
+  'tour.settings.desc': '从书架到设置，一共五步。',
+  'tour.settings.action': '开始',
+  'tour.settings.keywords': '导览 引导 教程 新手 帮助',
+  'tour.aiQuality.title': '怎样让助手写得更好',
+  'tour.aiQuality.settings.desc': '规则、技能、资产、大纲和伏笔，各说一句。',
+  'tour.aiQuality.settings.action': '打开',
+  'aiQuality.rules': '助手写每一句都守着它们：人称、视角、不许出现的话。',
+  'aiQuality.skills': '把一种写法写下来一次，以后不用再说。',
+  'aiQuality.assets': '写到谁，助手先读谁的核心设定。',
+  'aiQuality.outline': '助手动笔前先读本章大纲，也看得到后面要去哪里。',
+  'aiQuality.foreshadow': '读者在等的事，助手写到时会想起来。',
+}
