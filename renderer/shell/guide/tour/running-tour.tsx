@@ -21,6 +21,7 @@ export function RunningTour({ tourId }: { tourId: keyof typeof TOURS }) {
   const step = steps[index]
   const patience = steps[index - 1]?.mode === 'next' ? NEXT_WAIT_MS : MOUNT_WAIT_MS
   const target = useTargetRect(step?.target, index, patience)
+  if (target.status === 'missing') setIndex(index + 1)
   /** It stays until the next one is found. */
   const [shown, setShown] = useState<{ index: number; found: Found }>()
   if (target.status === 'found' && shown?.found !== target) setShown({ index, found: target })
@@ -32,9 +33,6 @@ export function RunningTour({ tourId }: { tourId: keyof typeof TOURS }) {
     const last = shown?.found.element
     if (last?.isConnected) focusableIn(last)?.focus({ preventScroll: true })
   })
-  useEffect(() => {
-    if (target.status === 'missing') setIndex(index + 1)
-  }, [target, index])
   useEffect(() => {
     if (!step) end()
   }, [step])
