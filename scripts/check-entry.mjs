@@ -9,7 +9,7 @@ import { root } from './setup.mjs'
 
 /**
  * Our own files that a page may load at once: what always does when it is imported, what draws the shelf with its offer
- * of cloud sync, what a reset says, that there is a new version, and what the editor can tell without its packages.
+ * of cloud sync, what a reset says, whether a tour leads the author, that there is a new version, and what the editor can tell without its packages.
  */
 const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
@@ -18,6 +18,9 @@ const PAGE_FILES = [
   'renderer/shell/banners/*',
   'renderer/shell/chapters/arrange-chapters.ts',
   'renderer/shell/device/*',
+  'renderer/shell/guide/tour/tour-store.ts',
+  'renderer/shell/guide/tour/tour-targets.ts',
+  'renderer/shell/guide/tours.tsx',
   'renderer/shell/models/serving-model.ts',
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
