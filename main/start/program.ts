@@ -176,6 +176,8 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
           return run((program) => program.startSignedOut())
       }
       await host.close()
+      // On a full disk, what a reset has moved away may be the room that the next start needs.
+      await runResetTrashSweep()
       return process.exit(1)
     }
   }
@@ -255,6 +257,7 @@ async function endWithoutProfile(failure: unknown, options: StartOptions): Promi
       // Then the terminal has to do.
     }
   }
+  if (!isInDoubt) await runResetTrashSweep()
   return process.exit(1)
 }
 

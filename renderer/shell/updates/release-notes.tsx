@@ -17,9 +17,12 @@ const components: Components = {
   img: () => null,
 }
 
-/** They stand below a heading of the page. */
+/** Below the headings of the page, whichever the text begins with. */
+const TOP_HEADING = 3
 const lowerHeadings = () => (tree: { children: { type: string; depth?: number }[] }) => {
-  for (const node of tree.children) if (node.type === 'heading') node.depth = Math.min(6, node.depth! + 2)
+  const headings = tree.children.filter(({ type }) => type === 'heading')
+  const top = Math.min(...headings.map(({ depth = 1 }) => depth))
+  for (const heading of headings) heading.depth = Math.min(6, heading.depth! - top + TOP_HEADING)
 }
 const transforms: Options['remarkPlugins'] = [lowerHeadings]
 

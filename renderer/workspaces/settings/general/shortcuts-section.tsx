@@ -7,6 +7,7 @@ import {
   COMMANDS,
   effectiveBinding,
   eventToChord,
+  formatChord,
   SCOPE_LABEL_KEYS,
   StatusMessage,
   useAppPreferencesStore,
@@ -108,7 +109,12 @@ function CommandRow({ command, isRecording, onRecord }: CommandRowProps) {
             <Button
               variant={isRecording ? 'secondary' : 'ghost'}
               size="sm"
-              label={t('shortcuts.change', { command: label })}
+              label={[
+                t('shortcuts.change', { command: label }),
+                shown && formatChord(shown).replaceAll('+', ' + '),
+              ]
+                .filter(Boolean)
+                .join(' ')}
               aria-pressed={isRecording}
               onClick={() => onRecord(!isRecording)}
               onKeyDown={hear}

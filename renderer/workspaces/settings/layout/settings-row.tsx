@@ -1,4 +1,5 @@
 import { cloneElement, isValidElement, type ReactElement, type ReactNode, useId } from 'react'
+import { Button } from '../../../kit/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { SettingsStatus } from './settings-status.tsx'
 
@@ -97,7 +98,12 @@ function wire(
   return cloneElement(control, {
     id: props.id ?? (isWrapper ? undefined : id),
     role: props.role ?? (isWrapper ? 'group' : undefined),
-    'aria-labelledby': joined(props['aria-labelledby'], labelId),
+    // Whoever asks for a button by its own words must find it, too.
+    'aria-labelledby': joined(
+      props['aria-labelledby'],
+      labelId,
+      type === Button ? (props.id ?? id) : undefined,
+    ),
     'aria-describedby': joined(props['aria-describedby'], descriptionId),
     ...((disabled || props[name] !== undefined) && { [name]: disabled || props[name] }),
   })
