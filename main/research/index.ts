@@ -10,6 +10,7 @@ import {
   registerDeletionHandlers,
 } from './deletion/index.ts'
 import { heldValues, isResearchRun, whatMayBeStored } from './material/index.ts'
+import './earlier/notes.ts'
 import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 import { registerLibraryHandlers } from './reports/library.ts'

@@ -4,6 +4,8 @@ import { executionSupervisor } from '../assistant/calls/index.ts'
 import { connectAssistantPorts } from '../assistant/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
+import './documents/earlier/drafts.ts'
+import { leftTexts } from './documents/earlier/left-texts.ts'
 import { registerDocuments } from './documents/families.ts'
 import { answerPlans } from './plans/requests.ts'
 import { answerReviews } from './reviews/requests.ts'
@@ -13,6 +15,7 @@ import { answerDrafts } from './story/settlement/requests.ts'
 export { registerTools } from './catalogue/registry.ts'
 export { defineTool, type ToolExecutionContext, type ToolFactories } from './catalogue/tool.ts'
 export { withNovel } from './catalogue/with-novel.ts'
+export { registerLeftTexts } from './documents/earlier/left-texts.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'
 export { matchesLocator } from './documents/locators.ts'
@@ -26,6 +29,7 @@ export { AnchorText, findPassage } from './documents/edits/anchors.ts'
 
 connectAssistantPorts({ createAssistantTools })
 registerDocuments(async () => (await import('./documents/kinds/index.ts')).novelDocuments)
+registerDocuments(async () => [leftTexts('earlier-draft'), leftTexts('research-notes')])
 registerDocuments(async () => {
   const { skillTexts, skillReferences } = await import('./skills/skill-documents.ts')
   return [skillTexts, skillReferences]

@@ -14,3 +14,5 @@ export type DocumentKind =
   | 'template-plan'
   | 'research-report'
   | 'format'
+  | 'earlier-draft'
+  | 'research-notes'

@@ -137,6 +137,15 @@ export interface OpenDocumentDraft {
   orderIndex: number
 }
 
+/** What an earlier version has left unfinished: a draft, or notes on a book that is half read. */
+export interface LeftText {
+  id: string
+  kind: 'earlier-draft' | 'research-notes'
+  title: string
+  text: string
+  canDiscard: boolean
+}
+
 export interface HydratedChat {
   messages: AssistantMessage[]
   /** Ask again with the first of these messages as `before`. */
@@ -187,6 +196,7 @@ export interface AssistantRequests {
   }
   aiAssistantGetChapterToolPreview: { input: RunIdentity & { toolInstanceId: string }; result: ToolReview }
   aiAssistantListDrafts: { input: { sessionId: string }; result: OpenDocumentDraft[] }
+  aiAssistantListLeftTexts: { input: { sessionId: string }; result: LeftText[] }
   aiAssistantDiscardDraft: { input: { sessionId: string; draftId: string }; result: void }
   /** Puts back what a call has overwritten. "CONFLICT": somebody has changed the text since. */
   aiAssistantUndoToolWrite: { input: RunIdentity & { toolInstanceId: string }; result: void }

@@ -237,6 +237,7 @@ export const REQUESTS = {
   aiAssistantGetChapterToolPreview: { member: 'getChapterToolPreview' },
   aiAssistantUndoToolWrite: { member: 'undoToolWrite' },
   aiAssistantListDrafts: { member: 'listOpenDocumentDrafts', signedOut: true },
+  aiAssistantListLeftTexts: { member: 'listLeftTexts', signedOut: true },
   aiAssistantDiscardDraft: { member: 'discardDocumentDraft' },
   aiAssistantGetDocumentCommitReview: { member: 'getDocumentCommitReview' },
   aiAssistantSubagentsList: { member: 'listSubagents', signedOut: true },

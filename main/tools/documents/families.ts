@@ -22,5 +22,7 @@ export const documentFamilies = (): readonly DocumentFamily[] => families
 export const familyOf = (kind: unknown): DocumentFamily | undefined =>
   families.find((known) => known.kind === kind)
 
-export const familiesOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): DocumentFamily[] =>
-  families.filter(({ foundIn }) => !foundIn || foundIn === scopeType)
+export const familiesOf = (scope: ToolScope): DocumentFamily[] =>
+  families.filter(
+    ({ foundIn, isThere }) => (!foundIn || foundIn === scope.scopeType) && (isThere?.(scope) ?? true),
+  )

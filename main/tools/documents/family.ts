@@ -13,6 +13,8 @@ export interface DocumentFamily {
   kind: DocumentKind
   /** Absent: in every conversation. */
   foundIn?: ToolScope['scopeType']
+  /** Whether the conversation has any; no model hears of the kind otherwise. Absent: it may always have some. */
+  isThere?: (scope: ToolScope) => boolean
   format: DocumentFormat
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]

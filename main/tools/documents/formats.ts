@@ -36,7 +36,7 @@ export const formatResources: DocumentFamily = {
   find(_connection, _scope, wanted) {
     if (wanted.kind !== KIND) return []
     return documentFamilies()
-      .filter(({ kind }) => kind !== KIND)
+      .filter(({ kind, isThere }) => kind !== KIND && !isThere)
       .flatMap(({ kind, format }) =>
         Object.keys(SECTIONS).map((section) => ({
           path: documentPath('app', ['formats', kind, '1', 'update', fileOf(section, format)]),

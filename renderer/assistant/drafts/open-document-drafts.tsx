@@ -5,6 +5,7 @@ import {
   type ChangeSignal,
   cn,
   ErrorState,
+  lateView,
   quillVane,
   StatusMessage,
   useAction,
@@ -16,6 +17,7 @@ import { Titled } from '../cards/documents/index.ts'
 import { NovelLanguage } from '../cards/index.ts'
 import { useAgentRunSelector } from '../runs/index.ts'
 
+const LeftTexts = lateView(async () => (await import('./earlier/left-texts.tsx')).LeftTexts)
 const SHOWN = 3
 const RUN_CHANGES: readonly ChangeSignal[] = [
   (listener) => quillVane.onAiAssistantRunSummariesChanged(listener),
@@ -36,11 +38,16 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
   } = useRead(`open-drafts:${sessionId}`, () => quillVane.listOpenDocumentDrafts({ sessionId }), {
     refetchOn: RUN_CHANGES,
   })
-  if (isAtWork || !(drafts.length || error)) return null
+  const { value: left = [], refresh: refreshLeft } = useRead(
+    `left-texts:${sessionId}`,
+    () => quillVane.listLeftTexts({ sessionId }),
+    { refetchOn: RUN_CHANGES },
+  )
+  if (isAtWork || !(drafts.length || left.length || error)) return null
   const hidden = drafts.length - SHOWN
   return (
     <section
-      aria-label={t('ai.assistant.drafts.title')}
+      aria-label={t(drafts.length || error ? 'ai.assistant.drafts.title' : 'ai.assistant.drafts.leftTitle')}
       className={cn(
         'flex max-h-48 shrink-0 flex-col gap-1 overflow-y-auto px-3 py-2 text-(length:--text-supporting-size)',
         centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]',
@@ -70,6 +77,9 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
           })}
           onClick={() => setExpanded(!isExpanded)}
         />
+      )}
+      {left.length > 0 && (
+        <LeftTexts sessionId={sessionId} texts={left} onDiscarded={() => void refreshLeft()} />
       )}
     </section>
   )

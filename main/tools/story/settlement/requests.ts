@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import { answer } from '../../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../../runtime/index.ts'
+import { discardLeftDraft } from '../../documents/earlier/drafts.ts'
+import { listLeftTexts } from '../../documents/earlier/left-texts.ts'
 import { discardDraft, listOpenDrafts } from './drafts.ts'
 
 const id = z.string().min(1).max(128)
@@ -22,6 +24,12 @@ export function answerDrafts(getDatabase: DatabaseAccessor): void {
     ),
   )
   answer('aiAssistantDiscardDraft', z.object({ sessionId: id, draftId: id }), ({ sessionId, draftId }) =>
-    write((db) => discardDraft(db, sessionId, draftId)),
+    write((db) => {
+      discardDraft(db, sessionId, draftId)
+      discardLeftDraft(db, { sessionId, id: draftId })
+    }),
+  )
+  answer('aiAssistantListLeftTexts', z.object({ sessionId: id }), ({ sessionId }) =>
+    read((db) => listLeftTexts(db, sessionId).map(({ next: _, ...text }) => text)),
   )
 }

@@ -29,6 +29,8 @@ const KINDS: Record<DocumentKind, MessageKey> = {
   'research-report': 'ai.assistant.composer.refTypeReport',
   format: 'ai.assistant.document.kind.format',
   'pitch-section': 'ai.pitchBrief.title',
+  'earlier-draft': 'ai.assistant.document.kind.draft',
+  'research-notes': 'ai.assistant.document.kind.researchNotes',
 }
 
 export const documentKindKey = (kind: unknown): MessageKey =>

@@ -49,6 +49,8 @@ export const cards = {
   'ai.assistant.document.kind.skill': 'Skill content',
   'ai.assistant.document.kind.skillReference': 'Skill reference',
   'ai.assistant.document.kind.format': 'Format guide',
+  'ai.assistant.document.kind.draft': 'Draft',
+  'ai.assistant.document.kind.researchNotes': 'Research notes',
   'ai.assistant.document.kind.other': 'Document',
   'ai.assistant.document.change': 'Change {title}',
   'ai.assistant.document.changed': '{title} changed',

@@ -11,4 +11,9 @@ export const drafts = {
   'ai.assistant.drafts.discardFailed': 'It was not discarded. Try again.',
   'ai.assistant.drafts.showMore': '{count} more',
   'ai.assistant.drafts.showFewer': 'Show fewer',
+  'ai.assistant.drafts.leftTitle': 'Left unfinished earlier',
+  'ai.assistant.drafts.left': 'Left unfinished: {title}',
+  'ai.assistant.drafts.leftNotes': 'Research notes on {title}',
+  'ai.assistant.drafts.finish': 'Read the unfinished draft “{title}” and finish it.',
+  'ai.assistant.drafts.finishBook': 'Read your research notes on “{title}” and go on with the book.',
 } satisfies Record<keyof typeof source, string>

@@ -48,6 +48,8 @@ export const cards = {
   'ai.assistant.document.kind.skill': 'スキルの内容',
   'ai.assistant.document.kind.skillReference': 'スキルの参考資料',
   'ai.assistant.document.kind.format': '形式の説明',
+  'ai.assistant.document.kind.draft': '下書き',
+  'ai.assistant.document.kind.researchNotes': '研究ノート',
   'ai.assistant.document.kind.other': 'ドキュメント',
   'ai.assistant.document.change': '{title}を変更',
   'ai.assistant.document.changed': '{title}を変更済み',

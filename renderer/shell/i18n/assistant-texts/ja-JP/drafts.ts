@@ -11,4 +11,9 @@ export const drafts = {
   'ai.assistant.drafts.discardFailed': '破棄できませんでした。もう一度お試しください。',
   'ai.assistant.drafts.showMore': 'ほか{count}件',
   'ai.assistant.drafts.showFewer': 'たたむ',
+  'ai.assistant.drafts.leftTitle': '以前の途中のもの',
+  'ai.assistant.drafts.left': '書きかけ：{title}',
+  'ai.assistant.drafts.leftNotes': '{title}の研究ノート',
+  'ai.assistant.drafts.finish': '書きかけの下書き「{title}」を読んで、仕上げてください。',
+  'ai.assistant.drafts.finishBook': '「{title}」の研究ノートを読んで、本の続きを読み進めてください。',
 } satisfies Record<keyof typeof source, string>

@@ -47,6 +47,8 @@ export const cards = {
   'ai.assistant.document.kind.skill': '스킬 내용',
   'ai.assistant.document.kind.skillReference': '스킬 참고 자료',
   'ai.assistant.document.kind.format': '형식 안내',
+  'ai.assistant.document.kind.draft': '초안',
+  'ai.assistant.document.kind.researchNotes': '연구 노트',
   'ai.assistant.document.kind.other': '문서',
   'ai.assistant.document.change': '{title} 변경',
   'ai.assistant.document.changed': '{title} 변경됨',

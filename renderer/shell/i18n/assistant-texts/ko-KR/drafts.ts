@@ -11,4 +11,9 @@ export const drafts = {
   'ai.assistant.drafts.discardFailed': '버리지 못했습니다. 다시 시도하세요.',
   'ai.assistant.drafts.showMore': '{count}개 더',
   'ai.assistant.drafts.showFewer': '접기',
+  'ai.assistant.drafts.leftTitle': '예전에 끝내지 못한 것',
+  'ai.assistant.drafts.left': '끝나지 않음: {title}',
+  'ai.assistant.drafts.leftNotes': '{title} 연구 노트',
+  'ai.assistant.drafts.finish': '끝나지 않은 초안 “{title}”을(를) 읽고 마무리해 주세요.',
+  'ai.assistant.drafts.finishBook': '“{title}” 연구 노트를 읽고 책을 이어서 읽어 주세요.',
 } satisfies Record<keyof typeof source, string>

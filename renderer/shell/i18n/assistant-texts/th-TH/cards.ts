@@ -47,6 +47,8 @@ export const cards = {
   'ai.assistant.document.kind.skill': 'เนื้อหาทักษะ',
   'ai.assistant.document.kind.skillReference': 'เอกสารอ้างอิงทักษะ',
   'ai.assistant.document.kind.format': 'คำอธิบายรูปแบบ',
+  'ai.assistant.document.kind.draft': 'ฉบับร่าง',
+  'ai.assistant.document.kind.researchNotes': 'บันทึกการศึกษา',
   'ai.assistant.document.kind.other': 'เอกสาร',
   'ai.assistant.document.change': 'แก้ไข {title}',
   'ai.assistant.document.changed': 'แก้ไข {title} แล้ว',

@@ -47,6 +47,8 @@ export const cards = {
   'ai.assistant.document.kind.skill': 'Nội dung kỹ năng',
   'ai.assistant.document.kind.skillReference': 'Tài liệu kỹ năng',
   'ai.assistant.document.kind.format': 'Hướng dẫn định dạng',
+  'ai.assistant.document.kind.draft': 'Bản nháp',
+  'ai.assistant.document.kind.researchNotes': 'Ghi chú nghiên cứu',
   'ai.assistant.document.kind.other': 'Tài liệu',
   'ai.assistant.document.change': 'Thay đổi {title}',
   'ai.assistant.document.changed': 'Đã thay đổi {title}',

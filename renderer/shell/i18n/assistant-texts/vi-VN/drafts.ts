@@ -11,4 +11,9 @@ export const drafts = {
   'ai.assistant.drafts.discardFailed': 'Chưa bỏ được. Vui lòng thử lại.',
   'ai.assistant.drafts.showMore': 'Còn {count} mục',
   'ai.assistant.drafts.showFewer': 'Thu gọn',
+  'ai.assistant.drafts.leftTitle': 'Còn dở từ trước',
+  'ai.assistant.drafts.left': 'Còn dở: {title}',
+  'ai.assistant.drafts.leftNotes': 'Ghi chú nghiên cứu về {title}',
+  'ai.assistant.drafts.finish': 'Hãy đọc bản nháp còn dở “{title}” và viết cho xong.',
+  'ai.assistant.drafts.finishBook': 'Hãy đọc ghi chú nghiên cứu về “{title}” rồi đọc tiếp cuốn sách.',
 } satisfies Record<keyof typeof source, string>

@@ -45,6 +45,8 @@ export const cards = {
   'ai.assistant.document.kind.skill': '技能内容',
   'ai.assistant.document.kind.skillReference': '技能参考',
   'ai.assistant.document.kind.format': '格式说明',
+  'ai.assistant.document.kind.draft': '草稿',
+  'ai.assistant.document.kind.researchNotes': '研究笔记',
   'ai.assistant.document.kind.other': '文档',
   'ai.assistant.document.change': '修改{title}',
   'ai.assistant.document.changed': '已修改{title}',

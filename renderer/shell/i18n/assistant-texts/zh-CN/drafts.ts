@@ -9,4 +9,9 @@ export const drafts = {
   'ai.assistant.drafts.discardFailed': '没有丢弃成功。请再试一次。',
   'ai.assistant.drafts.showMore': '还有 {count} 份',
   'ai.assistant.drafts.showFewer': '收起',
+  'ai.assistant.drafts.leftTitle': '以前没有做完的',
+  'ai.assistant.drafts.left': '没有写完：{title}',
+  'ai.assistant.drafts.leftNotes': '{title}的研究笔记',
+  'ai.assistant.drafts.finish': '阅读没有写完的草稿“{title}”，把它写完。',
+  'ai.assistant.drafts.finishBook': '阅读“{title}”的研究笔记，接着往下读这本书。',
 }

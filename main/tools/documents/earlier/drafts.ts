@@ -1,0 +1,81 @@
+import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
+import { registerLeftTexts } from './left-texts.ts'
+
+interface DraftRow {
+  id: string
+  kind: string
+  content: string
+  title: string | null
+}
+
+/** Drafts that no tool can submit any more: of skills, assets, outlines and templates, and of chapters that are gone. */
+const LEFT_DRAFTS = `
+  FROM agent_document_drafts d
+  WHERE d.session_id = @sessionId AND d.status = 'editing' AND NOT (d.kind = 'chapter-sync' AND EXISTS (
+    SELECT 1 FROM chapters c WHERE c.deleted_at IS NULL
+      AND d.target_path = 'app://projects/' || c.project_id || '/chapters/' || c.id || '/story.yaml'))`
+
+registerLeftTexts((connection, sessionId) => {
+  const drafts = statement(
+    connection,
+    `SELECT d.id, d.kind, d.content, coalesce(
+       (SELECT title FROM chapters WHERE instr(d.target_path, '/chapters/' || id || '/')),
+       (SELECT coalesce(display_name, name) FROM agent_skills WHERE instr(d.target_path, '/skills/' || id || '/')),
+       (SELECT title FROM outline_nodes WHERE instr(d.target_path, '/volumes/' || id || '/')),
+       (SELECT title FROM projects WHERE id = d.project_id)) AS title
+     ${LEFT_DRAFTS} ORDER BY d.created_at, d.rowid`,
+  ).all({ sessionId }) as DraftRow[]
+  return drafts.map(({ id, kind, content, title }) => ({
+    id,
+    kind: 'earlier-draft',
+    title: ownTitleOf(content) ?? title ?? kind,
+    text: [content, ...filesOf(connection, id)].join('\n\n'),
+    canDiscard: true,
+    next: `A draft that an earlier version left behind. It can't be submitted. Once the author agrees, write what it says with ${writerOf(kind)}.`,
+  }))
+})
+
+/** A new thing has its name in the draft alone. */
+const ownTitleOf = (content: string): string | undefined =>
+  /^\s*(?:displayName|title|name):\s*["']?(\S.*?)["']?\s*$/m.exec(content)?.[1]
+
+const filesOf = (connection: Connection, draftId: string): string[] =>
+  statement(
+    connection,
+    `SELECT '## ' || relative_path || char(10, 10) || content FROM agent_document_draft_files
+     WHERE draft_id = ? ORDER BY position, relative_path`,
+  )
+    .pluck()
+    .all(draftId) as string[]
+
+const WRITERS: [part: string, tool: string][] = [
+  ['skill', 'manage_skill'],
+  ['template', 'manage_template'],
+  ['relationship', 'manage_asset_relationship'],
+  ['outline', 'manage_outline_nodes'],
+  ['deletion', 'manage_outline_nodes'],
+  ['chapter-body', 'edit_document'],
+  ['chapter-sync', 'prepare_chapter_sync'],
+  ['plan', 'manage_chapter_plans'],
+  ['research', 'write_deconstruction_report'],
+]
+
+const writerOf = (kind: string): string =>
+  WRITERS.find(([part]) => kind.includes(part))?.[1] ?? 'manage_assets'
+
+export function discardLeftDraft(
+  connection: Connection,
+  given: { sessionId: string; id: string },
+  env: Env = systemEnv,
+): void {
+  const id = statement(connection, `SELECT d.id ${LEFT_DRAFTS} AND d.id = @id`).pluck().get(given) as
+    | string
+    | undefined
+  if (id === undefined) return
+  statement(
+    connection,
+    "UPDATE agent_document_drafts SET status = 'discarded', content = '', updated_at = ? WHERE id = ?",
+  ).run(env.now(), id)
+  for (const table of ['agent_document_draft_files', 'agent_document_draft_resources'])
+    statement(connection, `DELETE FROM ${table} WHERE draft_id = ?`).run(id)
+}

@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import type { LeftText } from '../../../../shared/assistant/index.ts'
+import { Button } from '../../../kit/index.ts'
+import { quillVane, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
+import { useAiAssistantStore } from '../../assistant-store.ts'
+import { Titled } from '../../cards/documents/index.ts'
+import { Disclosure } from '../../transcript/disclosure.tsx'
+
+interface LeftTextsProps {
+  sessionId: string
+  texts: readonly LeftText[]
+  onDiscarded: () => void
+}
+
+/** What earlier versions left unfinished in this conversation, to be read. */
+export const LeftTexts = ({ sessionId, texts, onDiscarded }: LeftTextsProps) =>
+  texts.map((text) => <Row key={text.id} sessionId={sessionId} text={text} onDiscarded={onDiscarded} />)
+
+function Row({
+  sessionId,
+  text: { id: draftId, kind, title, text, canDiscard },
+  onDiscarded,
+}: Omit<LeftTextsProps, 'texts'> & { text: LeftText }) {
+  const { t } = useTranslation()
+  const { openAssistantWithComposerPrefill } = useAiAssistantStore()
+  const [isSure, setSure] = useState(false)
+  const isDraft = kind === 'earlier-draft'
+  const discard = useAction(
+    () => quillVane.discardDocumentDraft({ sessionId, draftId }).then(onDiscarded),
+    'ai.assistant.drafts.discardFailed',
+  )
+  return (
+    <>
+      <Disclosure
+        label={
+          <Titled
+            textKey={isDraft ? 'ai.assistant.drafts.left' : 'ai.assistant.drafts.leftNotes'}
+            document={{ kind: undefined, title }}
+          />
+        }
+        action={
+          <>
+            <Button
+              size="sm"
+              variant="secondary"
+              label={t('ai.assistant.drafts.askContinue')}
+              onClick={() =>
+                openAssistantWithComposerPrefill(
+                  t(isDraft ? 'ai.assistant.drafts.finish' : 'ai.assistant.drafts.finishBook', { title }),
+                  { sessionId },
+                )
+              }
+            />
+            {canDiscard && (
+              <Button
+                size="sm"
+                variant="ghost"
+                isDisabled={discard.isPending}
+                label={t(isSure ? 'ai.assistant.drafts.confirmDiscard' : 'ai.assistant.drafts.discard')}
+                onClick={() => (isSure ? void discard.run() : setSure(true))}
+                onBlur={() => setSure(false)}
+              />
+            )}
+          </>
+        }
+      >
+        <p className="mt-1 ps-5 wrap-anywhere whitespace-pre-wrap">{text}</p>
+      </Disclosure>
+      {discard.error && <StatusMessage tone="error">{discard.error}</StatusMessage>}
+    </>
+  )
+}
