@@ -20,12 +20,13 @@ registerLeftTexts((connection, sessionId) => {
      ORDER BY t.created_at, t.id`,
   ).all({ sessionId }) as { id: string; config: string }[]
   return tasks.flatMap(({ id, config }) => {
+    const { title } = parsedRecord(config)
     const parts = readNotes(connection, id).flatMap(partOf)
     if (parts.length === 0) return []
     return {
       id,
       kind: 'research-notes',
-      title: String(parsedRecord(config).title ?? ''),
+      title: typeof title === 'string' ? title : '',
       text: parts.join('\n\n'),
       canDiscard: false,
       next: 'Notes on a book that is half read. Go on with read_research_source from where they end, then write_deconstruction_report.',

@@ -30,6 +30,14 @@ export function answerDrafts(getDatabase: DatabaseAccessor): void {
     }),
   )
   answer('aiAssistantListLeftTexts', z.object({ sessionId: id }), ({ sessionId }) =>
-    read((db) => listLeftTexts(db, sessionId).map(({ next: _, ...text }) => text)),
+    read((db) =>
+      listLeftTexts(db, sessionId).map(({ id: textId, kind, title, text, canDiscard }) => ({
+        id: textId,
+        kind,
+        title,
+        text,
+        canDiscard,
+      })),
+    ),
   )
 }
