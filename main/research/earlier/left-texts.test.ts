@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { insertRows } from '../../runtime/migrations/database-at.ts'
+import type { Connection } from '../../runtime/index.ts'
 import { toolsSubsystem } from '../../tools/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import '../index.ts'
@@ -10,6 +10,15 @@ beforeEach(async () => {
   toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
 })
 afterEach(() => talk.end())
+
+function insertRows(connection: Connection, tables: Record<string, Record<string, unknown>[]>): void {
+  for (const [table, rows] of Object.entries(tables))
+    for (const row of rows) {
+      const columns = Object.keys(row)
+      const sql = `INSERT INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`
+      connection.prepare(sql).run(...Object.values(row))
+    }
+}
 
 const left = () => talk.ask('aiAssistantListLeftTexts', { sessionId: talk.sessionId })
 
@@ -22,6 +31,8 @@ test('what an earlier version left unfinished is read, and a draft of it discard
     operation: 'create',
     revision: 'r',
     generation: 1,
+    created_at: 1,
+    updated_at: 1,
   }
   await talk.database.writeTransaction((db) =>
     insertRows(db, {
@@ -49,6 +60,8 @@ test('what an earlier version left unfinished is read, and a draft of it discard
           status: 'interrupted',
           phase: 'analysis',
           queue_order: 0,
+          created_at: 1,
+          updated_at: 1,
           agent_session_id: talk.sessionId,
         },
       ],
@@ -71,6 +84,7 @@ test('what an earlier version left unfinished is read, and a draft of it discard
           task_id: 'task',
           unit_id: 'unit',
           attempt_id: 'a',
+          created_at: 1,
           content_json:
             '{"summary":"She waits.","findings":[{"title":"Tide","content":"It counts the days."}]}',
         },
