@@ -215,3 +215,45 @@ test('a novel stays in the trash for 30 days from when this computer first sees 
   await purgeExpiredNovels(desk.db, env)
   expect(titles(desk)).toEqual(NOTHING)
 })
+
+test('after the cloud has cleaned up, a computer that was away gives up what was deleted and keeps what is its own', async () => {
+  const other = await train.do((db) => createProject(db, { title: 'Ebb', language: 'en-US' }).id)
+  const [kept, renamed, plain] = await train.do((db) =>
+    ['Kept', 'Renamed', 'Plain'].map((title) => createChapter(db, { projectId: other, title }).id),
+  )
+  await sync(train, desk)
+  await train.do((db) => {
+    db.prepare("UPDATE chapters SET title = 'The lamp' WHERE id = ?").run(renamed)
+    recordEntityUpdate(db, 'chapters', renamed!)
+    createChapter(db, { projectId: other, title: 'New' })
+  })
+  await deleteForGood(desk)
+  await desk.do((db) => deleteChaptersInTransaction(db, [renamed!, plain!]))
+  await sync(desk, desk)
+  cloud.backend.cloud.cleanUp(cloud.userId)
+
+  await sync(train, train, desk)
+  for (const computer of [train, desk]) {
+    expect(titles(computer)).toEqual({ shelf: ['Ebb'], bin: [] })
+    expect(computer.all('SELECT title FROM chapters WHERE deleted_at IS NULL ORDER BY title')).toEqual([
+      { title: 'Kept' },
+      { title: 'New' },
+    ])
+  }
+  expect(train.db.read((db) => listChapterRecovery(db)).map(({ title }) => title)).toContain('The lamp')
+  expect(kept).toBeDefined()
+})
+
+test('a clean-up that seems to have taken every novel is not believed before the next day', async () => {
+  cloud.backend.cloud.loseRow(cloud.userId, 'projects', projectId)
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await expect(train.syncRows()).rejects.toThrow('fence')
+  await expect(train.syncRows()).rejects.toThrow('fence')
+  expect(titles(train).shelf).toEqual(['Tides'])
+  await train.do((db) =>
+    db.exec('UPDATE metadata_reconciliation_runs SET updated_at = updated_at - 90000000'),
+  )
+  await train.syncRows()
+  await train.syncRows()
+  expect(titles(train)).toEqual(NOTHING)
+})

@@ -13,6 +13,7 @@ import {
   isUnauthenticated,
 } from '../shell/index.ts'
 import { notePreparation } from './health/health.ts'
+import { startOutboxTidying } from './outbox-tidying.ts'
 import { bindVaultOwner, getVaultOwner } from './outbox/index.ts'
 import { runPictureCycle } from './pictures/cycle.ts'
 import { PICTURE_INTERVAL_MS } from './pictures/limits.ts'
@@ -58,6 +59,7 @@ export function installCloudSync(database: LocalDatabase): void {
   const news = new PulledNews(database)
   const sweeper = new TrashSweeper(database)
   runtimeShutdownRegistry.registerCycle('recycle-retention', sweeper.start())
+  runtimeShutdownRegistry.registerCycle('outbox-tidying', startOutboxTidying(database))
   runtimeShutdownRegistry.registerCycle(
     'metadata-sync',
     manager.driveSessionCycle({

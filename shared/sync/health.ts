@@ -10,10 +10,19 @@ export interface SyncHealthSnapshot {
   /** Everything has been in the cloud once, and everything there was here. */
   preparation: { complete: boolean }
   failures: SyncFailure[]
+  /** When everything was last in line; null before that. */
+  checkedAt: number | null
+  /** How much the account has in the cloud, as it was last asked. */
+  storage: CloudStorage | null
+}
+
+export interface CloudStorage {
+  usedBytes: number
+  limitBytes: number
 }
 
 export interface SyncFailure {
-  reason: SyncFailureKind
+  reason: SyncFailureKind | 'picture'
   /** It goes on by itself; any other waits for the author. */
   retrying: boolean
 }
@@ -25,8 +34,28 @@ export interface CloudSyncFacts {
   cloudProjectCount: number | null
 }
 
+/** What was deleted here and is still in the cloud. */
+export interface CloudCleanup {
+  id: string
+  title: string
+  isUnderway: boolean
+  failure: SyncFailureKind | null
+  createdAt: number
+}
+
+/** What became of bringing everything back from the cloud. */
+export interface CloudRestore {
+  /** The data here belongs to another account, or nobody is signed in. */
+  isRefused: boolean
+  /** Chapters whose text could not be had. */
+  failedChapters: number
+}
+
 export interface SyncRequests extends ConflictRequests {
-  syncHealth: { input: void; result: SyncHealthSnapshot }
+  syncCleanupList: { input: void; result: CloudCleanup[] }
+  syncCleanupRetry: { input: { id: string }; result: void }
+  cloudSyncRestoreNow: { input: void; result: CloudRestore }
+  syncHealth: { input: { refreshResources?: boolean } | void; result: SyncHealthSnapshot }
   syncRetryNow: { input: void; result: SyncHealthSnapshot }
   cloudSyncNudgeFacts: { input: void; result: CloudSyncFacts }
 }

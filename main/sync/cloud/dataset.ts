@@ -60,6 +60,8 @@ interface FenceParts {
   channel: SyncChannel
   /** Forgets what this device knew of the cloud's copy, inside the write that takes note of the new one. */
   forget: (connection: Connection, owner: string) => void
+  /** Called instead when the same dataset was only cleaned up. */
+  noteCleanUp?: (connection: Connection, owner: string, env: Env) => void
   env?: Env
 }
 
@@ -108,11 +110,13 @@ export class AccountFenceCoordinator {
   }
 
   #adopt(connection: Connection, carried: DatasetFence, current: DatasetFence): void {
-    const { identity, channel, forget, env = systemEnv } = this.#parts
+    const { identity, channel, forget, noteCleanUp = () => {}, env = systemEnv } = this.#parts
     identity.assertCurrent()
     // Whoever was faster has forgotten the old one already.
     if (!isSameFence(readAccountSyncState(connection, identity.userId, channel), carried)) return
-    forget(connection, identity.userId)
+    if (isSameFence({ ...carried, gcEpoch: current.gcEpoch }, current))
+      noteCleanUp(connection, identity.userId, env)
+    else forget(connection, identity.userId)
     connection
       .prepare('DELETE FROM sync_run_state WHERE owner_user_id = ? AND channel = ?')
       .run(identity.userId, channel)

@@ -49,7 +49,10 @@ export function previewSyncRecovery(connection: Connection, id: string): SyncRec
   const entry = findEntry(connection, id)
   if (!entry) return null
   const row = payloadOf(entry)
-  const texts = AUTHOR_WORDS[entry.entityType]
+  const texts = [
+    ...AUTHOR_WORDS[entry.entityType],
+    ...(entry.entityType === 'chapters' ? ['plain_text'] : []),
+  ]
     .map((column) => ({ column, text: readableText(column, row[column]) }))
     .filter(({ text }) => text.trim() !== '')
   return { title: titleOf(connection, entry.entityType, row) || entry.sourceId, texts }

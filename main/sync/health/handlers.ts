@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import type { CloudSyncFacts, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
 import { answer, noInput } from '../../ipc/index.ts'
 import { listProjects } from '../../novel/index.ts'
@@ -6,9 +7,16 @@ import { authService, getAppPreferences } from '../../shell/index.ts'
 import { createRowCalls } from '../cloud/row-calls.ts'
 import { registerConflictHandlers } from '../conflicts/handlers.ts'
 import { getActiveCloudSyncSessionManager, mountedIdentity } from '../install.ts'
-import { getVaultOwner, retryFailedMediaUploads, reviveDeadOperations } from '../outbox/index.ts'
+import {
+  getVaultOwner,
+  listLateCloudDeletions,
+  retryCloudDeletion,
+  retryFailedMediaUploads,
+  reviveDeadOperations,
+} from '../outbox/index.ts'
+import { restoreCloudBackupNow } from '../restore.ts'
 import { IdentityLease } from '../session/lease.ts'
-import { readSyncHealth } from './health.ts'
+import { readSyncHealth, storeCloudStorage } from './health.ts'
 
 export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): void {
   registerConflictHandlers(getDatabase)
@@ -20,8 +28,34 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
         enabled: getAppPreferences(connection).cloudSyncEnabled,
       }),
     )
-  answer('syncHealth', noInput, readHealth)
+  const refreshStorage = async () => {
+    const asked = await askCloudUsage()
+    if (!asked) return
+    const { userId, usage } = asked
+    await write((connection) => {
+      if (getVaultOwner(connection) === userId && authService().getCurrentUserId() === userId)
+        storeCloudStorage(connection, userId, {
+          usedBytes: usage.storageUsedBytes,
+          limitBytes: usage.storageLimitBytes,
+        })
+    })
+  }
+  answer(
+    'syncHealth',
+    z.strictObject({ refreshResources: z.boolean().optional() }).optional(),
+    async (wanted) => {
+      if (wanted?.refreshResources) await refreshStorage()
+      return readHealth()
+    },
+  )
+  answer('syncCleanupList', noInput, () => read(listLateCloudDeletions))
+  answer('syncCleanupRetry', z.strictObject({ id: z.string().min(1).max(128) }), async ({ id }) => {
+    await write((connection) => retryCloudDeletion(connection, id))
+    getActiveCloudSyncSessionManager()?.runAll()
+  })
+  answer('cloudSyncRestoreNow', noInput, () => restoreCloudBackupNow(getDatabase()))
   answer('syncRetryNow', noInput, async () => {
+    await refreshStorage()
     await write((connection) => {
       reviveDeadOperations(connection)
       retryFailedMediaUploads(connection)
@@ -39,15 +73,17 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
   })
 }
 
-/** Works while sync is off, and claims nothing. */
-async function countCloudNovels(): Promise<number | null> {
+/** Works while sync is off, and claims nothing. Null when the cloud is out of reach. */
+async function askCloudUsage() {
   const auth = mountedIdentity()
   const userId = auth.getCurrentUserId()
   if (userId === null) return null
   const lease = new IdentityLease({ userId, auth, signal: new AbortController().signal })
   const calls = createRowCalls(authService().resolveTransports().sync, lease.request)
   return calls.usage().then(
-    ({ liveProjectCount }) => liveProjectCount,
+    (usage) => ({ userId, usage }),
     () => null,
   )
 }
+
+const countCloudNovels = async () => (await askCloudUsage())?.usage.liveProjectCount ?? null

@@ -1,4 +1,6 @@
-import type { SyncFailure, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
+import { z } from 'zod'
+import { parsedJson } from '../../../shared/json.ts'
+import type { CloudStorage, SyncFailure, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
 import {
   type Connection,
   type Env,
@@ -38,30 +40,88 @@ export function readSyncHealth(
     if (failures.some(({ retrying }) => !retrying)) return 'attention'
     return complete && !isLate(connection, env.now() - LATE_MS) ? 'checked' : 'working'
   }
-  return { ownerUserId, state: stateOf(), syncActive, preparation: { complete }, failures }
+  return {
+    ownerUserId,
+    state: stateOf(),
+    syncActive,
+    preparation: { complete },
+    failures,
+    checkedAt: ownerUserId === null ? null : readCheckedAt(connection, ownerUserId),
+    storage: ownerUserId === null ? null : readCloudStorage(connection, ownerUserId),
+  }
 }
 
 /** What was called off was no failure. */
-const NOT_TOLD = ['cancelled']
+const NOT_TOLD: readonly SyncFailure['reason'][] = ['cancelled']
 
 function readFailures(connection: Connection, owner: string): SyncFailure[] {
   const runs = connection
     .prepare(
+      // What failed with a chapter that is deleted by now is nobody's trouble.
       `SELECT DISTINCT failure_code AS code, retry_at IS NOT NULL AS retrying FROM sync_run_state
-       WHERE owner_user_id = ? AND failure_code IS NOT NULL`,
+       WHERE owner_user_id = ? AND failure_code IS NOT NULL AND (
+         channel <> 'yjs' OR scope_id IN (SELECT id FROM chapters WHERE deleted_at IS NULL)
+       )`,
     )
     .all(owner) as { code: string; retrying: 0 | 1 }[]
   const refused = connection
     .prepare('SELECT DISTINCT dead_reason FROM sync_operations WHERE dead_at IS NOT NULL')
     .pluck()
     .all() as string[]
+  // One for which there is no room goes on by itself once there is some.
+  const pictures = connection
+    .prepare("SELECT DISTINCT failure_code = 'storage-limit' FROM media_upload_queue WHERE status = 'failed'")
+    .pluck()
+    .all() as (0 | 1 | null)[]
   return [
+    ...pictures.map((isForRoom): SyncFailure =>
+      isForRoom === 1 ? { reason: 'storage-limit', retrying: true } : { reason: 'picture', retrying: false },
+    ),
     ...runs.map(({ code, retrying }) => ({ reason: safeSyncFailure(code), retrying: retrying === 1 })),
     ...refused.map((reason) => ({
       reason: reason.endsWith('-limit') ? ('payload-limit' as const) : ('invalid' as const),
       retrying: false,
     })),
   ].filter(({ reason }) => !NOT_TOLD.includes(reason))
+}
+
+/** When rows last went well. */
+const readCheckedAt = (connection: Connection, owner: string) =>
+  (connection
+    .prepare("SELECT last_success_at FROM sync_run_state WHERE owner_user_id = ? AND channel = 'metadata'")
+    .pluck()
+    .get(owner) as number | null | undefined) ?? null
+
+const storage = z.object({ usedBytes: z.int().min(0), limitBytes: z.int().min(0) })
+
+function readCloudStorage(connection: Connection, owner: string): CloudStorage | null {
+  const json = connection
+    .prepare('SELECT usage_json FROM sync_cloud_resource_usage WHERE owner_user_id = ?')
+    .pluck()
+    .get(owner)
+  return storage.safeParse(parsedJson(String(json))).data ?? null
+}
+
+const freeBytes = ({ usedBytes, limitBytes }: CloudStorage) => limitBytes - usedBytes
+
+/** Where there is more room than before, what waits for it need not wait any longer. */
+export function storeCloudStorage(
+  connection: Connection,
+  owner: string,
+  usage: CloudStorage,
+  env: Pick<Env, 'now'> = systemEnv,
+): void {
+  const before = readCloudStorage(connection, owner)
+  connection
+    .prepare(
+      'INSERT OR REPLACE INTO sync_cloud_resource_usage (owner_user_id, usage_json, updated_at) VALUES (?, ?, ?)',
+    )
+    .run(owner, JSON.stringify(storage.parse(usage)), env.now())
+  if (before && freeBytes(usage) <= freeBytes(before)) return
+  connection.exec(`
+    UPDATE sync_operations SET next_attempt_at = 0 WHERE dead_at IS NULL AND failure_code LIKE '%-limit';
+    UPDATE sync_run_state SET retry_at = 0 WHERE retry_at IS NOT NULL AND failure_code LIKE '%-limit';
+  `)
 }
 
 function isLate(connection: Connection, before: number): boolean {

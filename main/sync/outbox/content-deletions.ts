@@ -1,4 +1,5 @@
-import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import type { CloudCleanup } from '../../../shared/sync/health.ts'
+import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
 import { getSyncCursor, METADATA_CURSOR_SCOPE, readFeedAnew } from './cursors.ts'
 import { getVaultOwner, isSyncOn } from './identity.ts'
 import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS } from './limits.ts'
@@ -113,6 +114,7 @@ export function recordCloudDeletionReceipt(
   { commandId, stage, freedBytes }: CloudDeletionReceipt,
   now: number,
 ): void {
+  noteChange(connection, null, 'conflicts')
   statement(
     connection,
     `UPDATE cloud_deletion_outbox SET cloud_command_id = ?, cloud_stage = ?, freed_metadata_bytes = ?,
@@ -126,6 +128,7 @@ export function recordCloudDeletionFailure(
   failure: string,
   now: number,
 ): void {
+  noteChange(connection, null, 'conflicts')
   const delay = Math.min(BACKOFF_MAX_MS, BACKOFF_BASE_MS * 2 ** attempts)
   statement(
     connection,
@@ -157,4 +160,29 @@ export function forgetKnownCursors(connection: Connection, owner: string): void 
        WHERE owner_user_id = ? AND kind = 'project'`,
     )
     .run(owner)
+}
+
+/** A deletion that takes no longer than this is worth no word. */
+const LATE_MS = 60_000
+
+/** What is still in the cloud although it was deleted a while ago, the latest first. */
+export function listLateCloudDeletions(connection: Connection, env: Env = systemEnv): CloudCleanup[] {
+  const deletions = connection
+    .prepare(
+      `SELECT id, display_title AS title, cloud_stage AS stage, last_error_code AS failure, created_at AS createdAt
+       FROM cloud_deletion_outbox
+       WHERE owner_user_id = ? AND kind <> 'media_object' AND cloud_stage <> 'complete' AND created_at < ?
+       ORDER BY created_at DESC, id LIMIT 100`,
+    )
+    .all(getVaultOwner(connection) ?? '', env.now() - LATE_MS) as (Omit<CloudCleanup, 'isUnderway'> & {
+    stage: string
+  })[]
+  return deletions.map(({ stage, ...deletion }) => ({ ...deletion, isUnderway: stage !== 'queued' }))
+}
+
+/** The author does not want to wait for the next attempt. */
+export function retryCloudDeletion(connection: Connection, id: string): void {
+  connection
+    .prepare('UPDATE cloud_deletion_outbox SET next_attempt_at = 0, attempts = 0 WHERE id = ?')
+    .run(id)
 }

@@ -101,6 +101,28 @@ export function deleteOperations(connection: Connection, ids: readonly string[])
   for (const id of ids) remove.run(id)
 }
 
+const TIDIED_ROWS = 500
+
+/**
+ * Every operation carries the whole row, so the newest one says it all. While sync is off nobody takes the older ones away, and
+ * each chapter that is deleted numbers all behind it anew. Goes on behind a row; answers where the next time begins.
+ */
+export function dropSupersededOperations(connection: Connection, afterRow: number): number | undefined {
+  const last = statement(
+    connection,
+    `SELECT max(rowid) FROM (SELECT rowid FROM sync_operations WHERE rowid > ? ORDER BY rowid LIMIT ${TIDIED_ROWS})`,
+  )
+    .pluck()
+    .get(afterRow) as number | null
+  if (last === null) return undefined
+  statement(
+    connection,
+    `DELETE FROM sync_operations AS operation WHERE rowid > ? AND rowid <= ?
+       AND EXISTS (SELECT 1 FROM sync_operations AS newer WHERE ${NEWER_THAN_THIS})`,
+  ).run(afterRow, last)
+  return last
+}
+
 /** Puts rows off after a failure, for a time that doubles with every attempt already made. */
 export function deferOperations(
   connection: Connection,

@@ -17,8 +17,10 @@ export {
   forgetKnownCursors,
   hasDueCloudDeletions,
   listDueCloudDeletions,
+  listLateCloudDeletions,
   recordCloudDeletionFailure,
   recordCloudDeletionReceipt,
+  retryCloudDeletion,
 } from './content-deletions.ts'
 export {
   countDeadOperations,
@@ -26,6 +28,7 @@ export {
   deferOperations,
   deleteOperations,
   deletePendingOperationsForEntity,
+  dropSupersededOperations,
   dueOperationQuery,
   findNewestOperation,
   forgetEntityOperations,

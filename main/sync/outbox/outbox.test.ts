@@ -7,6 +7,7 @@ import {
   coveredOperationIds,
   deferOperations,
   deletePendingOperationsForEntity,
+  dropSupersededOperations,
   dueOperationQuery,
   type EntityPayload,
   listDueOperations,
@@ -231,4 +232,17 @@ test('the evidence tells whether an absent entity is new, unchanged or in need o
   expect(verdict()).toBe('hide-unchanged')
   recordEntityConfirmation(connection, 'anna', { ...entity, deleted: true }, 2)
   expect(verdict()).toBe('recover-edited')
+})
+
+test('of many changes only the last one of each row is kept for the cloud', () => {
+  insertMemory('m2', 'Bo fears nothing.')
+  for (let at = 0; at < 400; at++) {
+    now += 1
+    recordEntityUpdate(connection, 'user_memories', at % 2 === 0 ? 'm1' : 'm2', env)
+  }
+  const before = due()
+  for (let after: number | undefined = 0; after !== undefined;)
+    after = dropSupersededOperations(connection, after)
+  expect(outbox()).toHaveLength(2)
+  expect(due()).toEqual(before)
 })

@@ -15,6 +15,7 @@ import type { PulledNews } from './news.ts'
 import type { RowSync } from './parts.ts'
 import { owesPull, pullRows } from './pull.ts'
 import { flushMetadataOperations } from './push.ts'
+import { beginReconciliation, hasMetadataReconciliation, reconcileMetadataHistory } from './reconcile.ts'
 
 interface CycleParts {
   db: LocalDatabase
@@ -64,6 +65,7 @@ export async function openRowSync(
     identity,
     channel: 'metadata',
     forget: forgetCloudRows,
+    noteCleanUp: beginReconciliation,
     env,
   })
   const deviceId = await db.writeTransaction((connection) => {
@@ -82,17 +84,36 @@ async function exchange(sync: RowSync): Promise<void> {
   if (sync.db.read(countUnresolvedConflicts) > 0) throw new SyncRunError('conflict')
 }
 
+/** Brings in all rows, however long that takes, and sends none. */
+export async function restoreRows(session: CloudSyncSession, parts: CycleParts): Promise<void> {
+  const sync = await openRowSync(session, parts)
+  for (let isWhole = false; !isWhole;) {
+    session.assertCurrent()
+    const budget = createSyncWorkBudget({}, sync.env)
+    await againForAnotherDataset(async () => {
+      await assertUsable(sync)
+      isWhole = await takeInRows(sync, budget)
+    }, budget)
+  }
+}
+
 async function assertUsable({ session, fence }: RowSync): Promise<void> {
   const { isDisposing } = await fence.call(() => session.rows.probe())
   if (isDisposing) throw new SyncRunError('fence')
 }
 
+/** Brings in what others have written and deleted, and answers whether that was all. */
+export async function takeInRows(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
+  if (!(await pullRows(sync, budget)) || !(await reconcileMetadataHistory(sync, budget))) return false
+  await purgeGoneNovels(sync)
+  sync.onPulled?.()
+  return true
+}
+
 /** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */
 async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
-  let isPulled = await pullRows(sync, budget)
+  let isPulled = await takeInRows(sync, budget)
   if (isPulled) {
-    await purgeGoneNovels(sync)
-    sync.onPulled?.()
     await bringSkillsInLine(sync)
     await backfillRows(sync, budget)
     await checkRows(sync, budget)
@@ -125,6 +146,7 @@ export function hasMetadataSyncWork(db: LocalDatabase, { userId }: CloudSyncSess
   return db.read(
     (connection) =>
       owesPull(connection) ||
+      hasMetadataReconciliation(connection, userId) ||
       owesBackfill(connection, userId) ||
       hasDueMetadataOperations(connection) ||
       hasDueCloudDeletions(connection, userId, systemEnv.now()),

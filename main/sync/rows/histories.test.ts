@@ -49,6 +49,7 @@ const DEEDS = {
   'push unheard': 5,
   sync: 15,
   'begin anew': 1,
+  'clean up': 2,
 }
 interface Step {
   does: keyof typeof DEEDS
@@ -120,6 +121,7 @@ class History {
       const found = inBin[row % inBin.length]
       if (found) await this.purge(computer, found.id)
     } else if (does === 'begin anew') cloud.backend.cloud.beginDataset(cloud.userId)
+    else if (does === 'clean up') cloud.backend.cloud.cleanUp(cloud.userId)
     else if (does === 'sync') await computer.syncRows()
     else if (does === 'pull' || does.startsWith('push')) {
       const sync = await openRowSync(computer.session, computer)
@@ -217,14 +219,14 @@ class History {
   }
 }
 
-/** What an author could see of a row; of a deleted one nothing. */
+/** What an author can see of the rows. Who was away may never hear of a deleted one. */
 function contentOf(computer: SyncedComputer): unknown[] {
   return Object.values(METADATA_ENTITY_REGISTRY).map(({ table, pkColumns }) => {
     const words = AUTHOR_WORDS[table as EntityTable]
-    const columns = words.map((column) => `iif(deleted_at IS NULL, ${column}, '')`)
     const keys = pkColumns.join(', ')
+    const seen = table === 'projects' ? '' : 'WHERE deleted_at IS NULL'
     return computer.all(
-      `SELECT ${[keys, 'deleted_at IS NULL', ...columns].join(', ')} FROM ${table} ORDER BY ${keys}`,
+      `SELECT ${[keys, 'deleted_at IS NULL', ...words].join(', ')} FROM ${table} ${seen} ORDER BY ${keys}`,
     )
   })
 }

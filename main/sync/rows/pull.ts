@@ -4,6 +4,7 @@ import type { SyncWorkBudget } from '../runs/budget.ts'
 import { applyPendingInboxBatch, hasFreshInboxRows, landPage } from './inbox.ts'
 import { PULL_PAGE_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
+import { noteInManifest } from './reconcile.ts'
 import type { Receiver } from './take-in.ts'
 
 /**
@@ -19,6 +20,7 @@ export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<b
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       landPage(connection, page.rows, env)
+      noteInManifest(connection, session.userId, page.rows)
       upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, page.cursor, env)
       notePullProgress(connection, page.hasMore)
     }, 'streamed')

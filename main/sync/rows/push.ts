@@ -26,6 +26,7 @@ import { LAYERS } from './layers.ts'
 import { METADATA_WIRE_BUDGET, PUSH_REQUESTS, PUSH_ROWS, ROW_MAX_BYTES } from './limits.ts'
 import { meetConflict } from './meet-conflict.ts'
 import type { RowSync } from './parts.ts'
+import { hasMetadataReconciliation } from './reconcile.ts'
 import { wordsDigest } from './words.ts'
 
 interface WorkItem {
@@ -46,6 +47,8 @@ export interface PushResult {
  */
 export async function flushMetadataOperations(sync: RowSync, budget: SyncWorkBudget): Promise<PushResult> {
   const result: PushResult = { accepted: 0, owesPull: false }
+  // As long as nobody knows what was deleted elsewhere, it must not go there again.
+  if (sync.db.read((connection) => hasMetadataReconciliation(connection, sync.session.userId))) return result
   const due = sync.db.read((connection) => listDueWork(connection, sync))
   const items = await holdForPictures(sync, due)
   const tooLong = items.filter(({ bytes }) => bytes > ROW_MAX_BYTES)

@@ -27,9 +27,15 @@ export function keepForRecovery(
     table,
     localId,
     reason ?? 'recover-edited',
-    JSON.stringify(payload),
+    JSON.stringify(
+      table === 'chapters' ? { ...payload, plain_text: readProse(connection, localId) } : payload,
+    ),
     computeSyncContentHash(table, payload),
     env.now(),
   )
   noteChange(connection, null, 'conflicts')
 }
+
+/** The text of a chapter does not travel with its row, but its author looks for it there. */
+const readProse = (connection: Connection, chapterId: string) =>
+  statement(connection, 'SELECT plain_text FROM chapters WHERE id = ?').pluck().get(chapterId)

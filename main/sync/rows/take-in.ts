@@ -229,7 +229,7 @@ function isGoneHere(connection: Connection, theirs: RemoteRow): boolean {
 }
 
 /** The novel was deleted for good elsewhere. Its rows go once the pull is complete: it may have left something to others. */
-function letNovelGo(connection: Connection, { localId, version }: RemoteRow, env: Env): void {
+export function letNovelGo(connection: Connection, { localId, version }: RemoteRow, env: Env): void {
   connection
     .prepare('UPDATE projects SET deleted_at = coalesce(deleted_at, ?), version = ? WHERE id = ?')
     .run(env.now(), version, localId)

@@ -34,6 +34,7 @@ export class CloudSyncSessionManager {
   readonly #drivenTicks = new Set<() => void>()
   readonly #stopListening: () => void
   #session: CloudSyncSession | undefined
+  #restoring: CloudSyncSession | undefined
   #lastRejection: SyncRejection | undefined
   /** Reconciling waits for the database, so one follows the other. */
   #reconciling: Promise<void> = Promise.resolve()
@@ -107,6 +108,23 @@ export class CloudSyncSessionManager {
     return run
   }
 
+  /** Waits for a cycle of that key that is under way, and then runs another one. */
+  async runAfterCycle(mutexKey: string, body: () => Promise<void>): Promise<void> {
+    for (let other = this.#cyclesInFlight.get(mutexKey); other; other = this.#cyclesInFlight.get(mutexKey))
+      await other.catch(() => {})
+    await this.runExclusiveCycle(mutexKey, body)
+  }
+
+  /** For whoever wants something from the cloud while sync is off; undefined when the data here is not theirs. */
+  async openRestoreSession(): Promise<CloudSyncSession | undefined> {
+    const userId = this.#options.getCurrentUserId()
+    if (userId === null || !(await this.#options.claimVault(userId)) || this.#isDisposed) return undefined
+    const session = this.#options.openSession(userId)
+    this.#restoring?.revoke()
+    this.#restoring = session
+    return session
+  }
+
   /** Runs a cycle now and then while there is a session, and answers what stops that. */
   driveSessionCycle({ intervalMs, mutexKey, run, shouldContinue }: DrivenCycle): () => void {
     let continuation: NodeJS.Timeout | undefined
@@ -137,6 +155,7 @@ export class CloudSyncSessionManager {
 
   dispose(): void {
     this.#isDisposed = true
+    this.#restoring?.revoke()
     this.#stopListening()
     this.#dropSession()
   }

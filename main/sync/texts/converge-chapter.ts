@@ -15,7 +15,7 @@ export async function convergeChapter(sync: TextSync, chapterId: string, project
   await pullChapter(sync, chapterId, projectId)
 }
 
-async function pullChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
+export async function pullChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
   const { db, documents, session, fence, deviceId, news } = sync
   let hasMore = true
   while (hasMore) {

@@ -9,10 +9,15 @@ import { forgetFarRetries, recordSyncRunOutcome, type SyncScope } from '../runs/
 import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies } from './check-bodies.ts'
 import { compactQuietStreams } from './compact.ts'
-import { convergeChapter } from './converge-chapter.ts'
-import { BODY_CHECK_INTERVAL_MS, CHAPTERS_AT_ONCE, TARGETS } from './limits.ts'
+import { convergeChapter, pullChapter } from './converge-chapter.ts'
+import { BODY_CHECK_CHAPTERS, BODY_CHECK_INTERVAL_MS, CHAPTERS_AT_ONCE, TARGETS } from './limits.ts'
 import type { TextSync } from './parts.ts'
-import { listConvergenceTargets, listGivenChapters, type TargetChapter } from './targets.ts'
+import {
+  listChaptersToCheck,
+  listConvergenceTargets,
+  listGivenChapters,
+  type TargetChapter,
+} from './targets.ts'
 
 interface CycleParts {
   db: LocalDatabase
@@ -39,6 +44,32 @@ export class ChapterTextCycle {
     const converge = () => sixAtOnce(chapters, ({ id, projectId }) => convergeChapter(sync, id, projectId))
     await againForAnotherDataset(converge, createSyncWorkBudget({}, sync.env))
     this.#parts.news.tellSoon()
+  }
+
+  /** Brings every chapter without sending anything, and answers how many could not be had. */
+  async fetchAll(session: CloudSyncSession): Promise<number> {
+    const sync = await this.#open(session)
+    let failed = 0
+    const fetch = async ({ id, projectId }: TargetChapter) => {
+      await pullChapter(sync, id, projectId).catch((error: unknown) => {
+        session.assertCurrent()
+        if (isDatasetChange(error)) throw error
+        failed += 1
+      })
+    }
+    const fetchSome = async () => {
+      failed = 0
+      for (let after: string | undefined = ''; after !== undefined;) {
+        const from: string = after
+        const chapters = sync.db.read((connection) =>
+          listChaptersToCheck(connection, from, BODY_CHECK_CHAPTERS),
+        )
+        await sixAtOnce(chapters, fetch)
+        after = chapters.at(-1)?.id
+      }
+    }
+    await againForAnotherDataset(fetchSome, createSyncWorkBudget({}, sync.env))
+    return failed
   }
 
   async run(session: CloudSyncSession): Promise<void> {

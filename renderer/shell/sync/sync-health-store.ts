@@ -17,7 +17,8 @@ interface SyncHealthState {
 }
 
 interface SyncHealthActions {
-  refresh: () => Promise<void>
+  /** Asks the cloud for the figures only where they are shown. */
+  refresh: (options?: { refreshResources: boolean }) => Promise<void>
   /** Lets everything that was given up begin again. */
   retry: () => Promise<void>
   /** What only time changes. */
@@ -51,7 +52,7 @@ export const useSyncHealthStore = create<SyncHealthState & SyncHealthActions>()(
   return {
     ...NOTHING,
     isToldOnPage: false,
-    refresh: () => take(() => quillVane.getSyncHealth()),
+    refresh: (options) => take(() => quillVane.getSyncHealth(options)),
     retry: () => take(() => quillVane.retrySyncNow()),
     advanceFeedback() {
       const { snapshot, feedback } = get()

@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Check, ChevronUp, CloudAlert, TriangleAlert, X } from 'lucide-react'
+import type { SyncFailure } from '../../../shared/sync/health.ts'
 import { Button, Icon, Spinner } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import type { MessageKey } from '../i18n/translate.ts'
@@ -25,7 +26,7 @@ export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) 
   const { t } = useTranslation()
   const navigate = useNavigate()
   const dismissCompletion = useSyncHealthStore((state) => state.dismissCompletion)
-  const isWarning = notice.kind === 'blocked' || notice.kind === 'retrying'
+  const isWarning = isFailure(notice)
   const isComplete = notice.kind === 'complete'
   return (
     <div
@@ -38,13 +39,14 @@ export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) 
       <p role="status" className="me-2 min-w-0 grow">
         {t(textKeyOf(notice))}
       </p>
-      {notice.kind === 'blocked' && notice.failure.reason === 'conflict' && (
+      {isFailure(notice) && isWorthALook(notice) && (
         <Button
           size="sm"
           label={t('sync.look')}
           onClick={() => {
             onCollapse()
-            void navigate({ to: '/trash' })
+            if (notice.failure.reason === 'conflict') void navigate({ to: '/trash' })
+            else void navigate({ to: '/settings', search: { tab: 'account' } })
           }}
         />
       )}
@@ -60,8 +62,15 @@ export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) 
   )
 }
 
+const isFailure = (notice: SyncNotice): notice is Extract<SyncNotice, { failure: SyncFailure }> =>
+  notice.kind === 'blocked' || notice.kind === 'retrying'
+
+/** What passes by itself needs nobody, unless room has to be made. */
+const isWorthALook = ({ kind, failure }: { kind: string; failure: SyncFailure }) =>
+  kind === 'blocked' || failure.reason.endsWith('-limit')
+
 function textKeyOf(notice: SyncNotice): MessageKey {
-  if (notice.kind === 'blocked') return `sync.health.failure.${notice.failure.reason}`
+  if (isFailure(notice)) return `sync.health.failure.${notice.failure.reason}`
   if (notice.kind === 'complete' && notice.recovered) return 'sync.feedback.recoveredComplete'
   return `sync.feedback.${notice.kind}`
 }

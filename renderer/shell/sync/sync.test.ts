@@ -9,6 +9,8 @@ const CHECKED: SyncHealthSnapshot = {
   syncActive: true,
   preparation: { complete: true },
   failures: [],
+  checkedAt: null,
+  storage: null,
 }
 const working = { ...CHECKED, state: 'working' as const }
 const preparing = { ...working, preparation: { complete: false } }

@@ -11,6 +11,7 @@ import {
   useAction,
   useTranslation,
 } from '../../shell/index.ts'
+import { CloudCleanupList, useCloudCleanup } from './cloud-cleanup.tsx'
 import { Conflict } from './conflict.tsx'
 import { DeletedChapter } from './deleted-chapter.tsx'
 import { DeletedChapters } from './deleted-chapters.tsx'
@@ -33,6 +34,7 @@ export function TrashWorkspace() {
   const [replacedPage, setReplacedPage] = useState(0)
   const conflicts = useConflicts()
   const replaced = useReplaced(replacedPage)
+  const cleanup = useCloudCleanup()
   const openChapter = (id: string) => {
     setSetAside(undefined)
     setOpenId(id)
@@ -56,7 +58,7 @@ export function TrashWorkspace() {
   const askedVolume = asked && volumeOf(trash, asked.copy)
   const purgedVolume = purged && volumeOf(trash, purged)
   const { notice } = recovery
-  const shown = [novels, chapters, volumes, conflicts, replaced]
+  const shown = [novels, chapters, volumes, conflicts, replaced, cleanup]
   const isEmpty = shown.every(({ length }) => length === 0) && page + replacedPage === 0
 
   const restore = (copy: ChapterRecoveryItem, into: { targetProjectId: string; bodyOnly: boolean }) => {
@@ -139,6 +141,7 @@ export function TrashWorkspace() {
             openId={setAside?.row.id}
             onOpen={openSetAside('replaced')}
           />
+          <CloudCleanupList rows={cleanup} />
         </section>
         {setAside?.kind === 'conflict' && (
           <Conflict key={setAside.row.id} conflict={setAside.row} onClose={closeSetAside} />

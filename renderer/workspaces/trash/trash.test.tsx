@@ -10,6 +10,7 @@ const bridge = vi.hoisted(() => ({
   listChapterRecovery: vi.fn(async (): Promise<Partial<ChapterRecoveryItem>[]> => []),
   listSyncConflicts: vi.fn(async () => ({ items: [], total: 0 })),
   listSyncRecovery: vi.fn(async () => []),
+  listCloudCleanup: vi.fn(async () => []),
   listVolumeRecovery: vi.fn(async (): Promise<Partial<VolumeRecoveryItem>[]> => []),
   restoreChapterRecovery: vi.fn(async (_wanted: object) => ({ chapterId: 'new', warnings: [] as string[] })),
   restoreVolumeRecovery: vi.fn(async (_wanted: object) => ({ warnings: [] })),

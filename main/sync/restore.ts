@@ -1,0 +1,28 @@
+import type { CloudRestore } from '../../shared/sync/health.ts'
+import { requireCloudTexts } from '../novel/index.ts'
+import type { LocalDatabase } from '../runtime/index.ts'
+import { getActiveCloudSyncSessionManager } from './install.ts'
+import { restoreRows } from './rows/cycle.ts'
+import { PulledNews } from './rows/news.ts'
+import { ChapterTextCycle } from './texts/cycle.ts'
+
+/** Brings everything that the account has in the cloud to this computer, also while sync is off. Nothing is sent. */
+export async function restoreCloudBackupNow(database: LocalDatabase): Promise<CloudRestore> {
+  const manager = getActiveCloudSyncSessionManager()
+  const session = await manager?.openRestoreSession()
+  if (!manager || !session) return { isRefused: true, failedChapters: 0 }
+  const news = new PulledNews(database)
+  try {
+    await manager.runAfterCycle('metadata', () => restoreRows(session, { db: database, news }))
+    const texts = new ChapterTextCycle({
+      db: database,
+      documents: requireCloudTexts(),
+      openChapterIds: () => [],
+      news,
+    })
+    return { isRefused: false, failedChapters: await texts.fetchAll(session) }
+  } finally {
+    session.revoke()
+    news.tellSoon()
+  }
+}

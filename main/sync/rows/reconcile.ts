@@ -1,0 +1,207 @@
+import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import {
+  classifyAbsentEntity,
+  entityIdOf,
+  type EntityPayload,
+  type EntityTable,
+  forgetEntityOperations,
+  forgetKnownCopy,
+  METADATA_ENTITY_REGISTRY,
+  readFeedAnew,
+  snapshotEntityPayload,
+  SYNC_ENTITY_TABLES,
+} from '../outbox/index.ts'
+import type { SyncWorkBudget } from '../runs/budget.ts'
+import { SyncRunError } from '../runs/failures.ts'
+import { listRowsAfter } from './backfill.ts'
+import { LAYERS } from './layers.ts'
+import { DOUBT_MS } from './limits.ts'
+import type { RowSync } from './parts.ts'
+import { keepForRecovery } from './recovery.ts'
+import { letNovelGo, replaceRow } from './take-in.ts'
+
+// The cloud cleans up now and then: it forgets what was deleted long ago, and with it that it was deleted. A computer that was
+// away would bring all of that back. So it reads the feed from its start, notes what there is, and whatever the cloud once had
+// and has no more is gone. Each step stands on the disk, and the next run goes on where the last one ended.
+
+interface Run {
+  /** "doubted" for as long as nobody believes what the feed said, and "again" while it is read a second time. */
+  phase: 'manifest' | 'doubted' | 'again' | 'absent'
+  tableIndex: number
+  /** The keys of the last row that was looked at, as JSON; empty at a table's start. */
+  afterKey: string
+  updatedAt: number
+}
+
+function readRun(connection: Connection, owner: string): Run | undefined {
+  return statement(
+    connection,
+    `SELECT phase, table_index AS tableIndex, after_key AS afterKey, updated_at AS updatedAt
+     FROM metadata_reconciliation_runs WHERE owner_user_id = ?`,
+  ).get(owner) as Run | undefined
+}
+
+function writeRun(connection: Connection, owner: string, run: Run): void {
+  statement(
+    connection,
+    `INSERT OR REPLACE INTO metadata_reconciliation_runs (owner_user_id, phase, table_index, after_key, updated_at)
+     VALUES (?, ?, ?, ?, ?)`,
+  ).run(owner, run.phase, run.tableIndex, run.afterKey, run.updatedAt)
+}
+
+export const hasMetadataReconciliation = (connection: Connection, owner: string): boolean =>
+  readRun(connection, owner) !== undefined
+
+/** Called when the cloud has cleaned up. */
+export function beginReconciliation(
+  connection: Connection,
+  owner: string,
+  env: Env,
+  phase: 'manifest' | 'again' = 'manifest',
+): void {
+  connection.prepare('DELETE FROM metadata_reconciliation_rows WHERE owner_user_id = ?').run(owner)
+  writeRun(connection, owner, { phase, tableIndex: 0, afterKey: '', updatedAt: env.now() })
+  readFeedAnew(connection)
+}
+
+/** Notes a page of the feed as part of what the cloud has. Whatever changes meanwhile comes again at its end. */
+export function noteInManifest(
+  connection: Connection,
+  owner: string,
+  rows: readonly { entityType: string; localId: string }[],
+): void {
+  const phase = readRun(connection, owner)?.phase
+  if (phase !== 'manifest' && phase !== 'again') return
+  for (const { entityType, localId } of rows)
+    statement(
+      connection,
+      'INSERT OR IGNORE INTO metadata_reconciliation_rows (owner_user_id, entity_type, local_id) VALUES (?, ?, ?)',
+    ).run(owner, entityType, localId)
+}
+
+/** Called after a complete pull. False while it is not known what was deleted: until then nothing may be sent. */
+export async function reconcileMetadataHistory(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
+  const { db, session, env } = sync
+  const owner = session.userId
+  const run = db.read((connection) => readRun(connection, owner))
+  if (!run) return true
+  if (run.phase === 'doubted') {
+    if (Math.abs(env.now() - run.updatedAt) < DOUBT_MS) throw new SyncRunError('fence')
+    await db.writeTransaction((connection) => beginReconciliation(connection, owner, env, 'again'))
+    return false
+  }
+  if (run.phase !== 'absent') {
+    const isDoubted = run.phase === 'manifest' && db.read((connection) => lacksEveryNovel(connection, owner))
+    const phase = isDoubted ? 'doubted' : 'absent'
+    await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      writeRun(connection, owner, { phase, tableIndex: 0, afterKey: '', updatedAt: env.now() })
+    })
+    if (isDoubted) throw new SyncRunError('fence')
+  }
+  while (budget.canStart()) {
+    const isDone = await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      return applyAbsenceBatch(connection, sync)
+    }, 'streamed')
+    if (isDone) return true
+    await budget.yield()
+  }
+  return false
+}
+
+/** It would empty the whole shelf. */
+function lacksEveryNovel(connection: Connection, owner: string): boolean {
+  const novels = connection
+    .prepare(
+      `SELECT EXISTS (
+         SELECT 1 FROM metadata_reconciliation_rows AS listed
+         WHERE listed.owner_user_id = @owner AND listed.entity_type = 'projects' AND listed.local_id = projects.id
+       ) FROM projects JOIN sync_entity_evidence AS known
+         ON known.owner_user_id = @owner AND known.entity_type = 'projects' AND known.local_id = projects.id
+       WHERE projects.deleted_at IS NULL AND known.confirmed_version > 0`,
+    )
+    .pluck()
+    .all({ owner }) as (0 | 1)[]
+  return novels.length > 0 && !novels.includes(1)
+}
+
+/** Parents come first: what hangs on them goes with them. */
+const TABLES = SYNC_ENTITY_TABLES.toSorted((one, other) => (LAYERS[one] ?? 0) - (LAYERS[other] ?? 0))
+
+/** Looks at some rows in one short write, and answers whether they were the last. */
+function applyAbsenceBatch(connection: Connection, sync: RowSync): boolean {
+  const owner = sync.session.userId
+  let { tableIndex, afterKey } = readRun(connection, owner)!
+  const table = TABLES[tableIndex]
+  if (!table) {
+    connection.prepare('DELETE FROM metadata_reconciliation_runs WHERE owner_user_id = ?').run(owner)
+    connection.prepare('DELETE FROM metadata_reconciliation_rows WHERE owner_user_id = ?').run(owner)
+    return true
+  }
+  const keys = listRowsAfter(connection, table, afterKey)
+  const listed = statement(
+    connection,
+    'SELECT 1 FROM metadata_reconciliation_rows WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?',
+  )
+  for (const key of keys) {
+    const localId = entityIdOf(table, key)
+    if (!listed.get(owner, table, localId)) settleAbsentRow(connection, { table, localId }, sync)
+  }
+  const last = keys.at(-1)
+  if (last) afterKey = JSON.stringify(Object.values(last))
+  else {
+    tableIndex += 1
+    afterKey = ''
+  }
+  writeRun(connection, owner, { phase: 'absent', tableIndex, afterKey, updatedAt: sync.env.now() })
+  return false
+}
+
+function settleAbsentRow(
+  connection: Connection,
+  { table, localId }: { table: EntityTable; localId: string },
+  { session, fence, news, env }: RowSync,
+): void {
+  const owner = session.userId
+  const payload = snapshotEntityPayload(connection, table, localId)
+  if (!payload || isOfGoneNovel(connection, payload)) return
+  const { syncGeneration } = fence.carry()
+  const verdict = classifyAbsentEntity(connection, owner, table, localId, payload, syncGeneration)
+  const isLive = payload.deleted_at === null
+  // Nobody else has ever had it.
+  if (verdict === 'keep-new' && !(isLive && hasDeletedParent(connection, table, payload))) return
+  if (isLive && verdict !== 'hide-unchanged' && table !== 'chapters')
+    keepForRecovery(connection, { owner, table, localId, payload }, env)
+  const version = payload.version as number
+  const row = { entityType: table, localId, payload, version, contentHash: null, deleted: true }
+  if (table === 'projects') letNovelGo(connection, { ...row, permanentlyDeleted: true }, env)
+  else if (isLive) replaceRow(connection, { ...row, permanentlyDeleted: false }, payload, env)
+  else forgetEntityOperations(connection, table, localId)
+  forgetKnownCopy(connection, owner, table, localId)
+  if (isLive) news.note({ entityType: table, payload })
+}
+
+/** All of it goes together, and what nobody else has is kept then. */
+function isOfGoneNovel(connection: Connection, { project_id: projectId }: EntityPayload): boolean {
+  const find = statement(connection, 'SELECT permanently_deleted FROM projects WHERE id = ?').pluck()
+  return typeof projectId === 'string' && find.get(projectId) === 1
+}
+
+interface ForeignKey {
+  table: string
+  from: string
+  on_delete: string
+}
+
+/** Whether what the row belongs to is deleted. What it only mentions does not count. */
+function hasDeletedParent(connection: Connection, table: EntityTable, payload: EntityPayload): boolean {
+  return (connection.pragma(`foreign_key_list(${table})`) as ForeignKey[]).some(
+    ({ table: parent, from, on_delete }) => {
+      if (on_delete !== 'CASCADE' || parent === 'projects' || !(parent in METADATA_ENTITY_REGISTRY))
+        return false
+      const find = statement(connection, `SELECT 1 FROM ${parent} WHERE id = ? AND deleted_at IS NULL`)
+      return typeof payload[from] === 'string' && find.get(payload[from]) === undefined
+    },
+  )
+}
