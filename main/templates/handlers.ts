@@ -46,6 +46,10 @@ const decisionInput = z.strictObject({
   decision: z.enum(['confirm', 'cancel']),
 })
 
+const planInput = decisionInput
+  .pick({ applicationId: true, sessionId: true })
+  .extend({ hash: z.string().max(64).optional() })
+
 export function registerTemplateHandlers(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
   answer('templateList', listInput, (input) => read((db) => listTemplates(db, input)))
@@ -63,9 +67,7 @@ export function registerTemplateHandlers(getDatabase: DatabaseAccessor): void {
     ({ skills }) => read((db) => listSkillFaults(db, skills).map(({ code, values }) => ({ code, values }))),
   )
   answer('templateCreateNovel', novelInput, (input) => write((db) => createManualTemplateNovel(db, input)))
-  answer('templatePlanGet', decisionInput.pick({ applicationId: true, sessionId: true }), (input) =>
-    read((db) => readTemplatePlan(db, input)),
-  )
+  answer('templatePlanGet', planInput, (input) => read((db) => readTemplatePlan(db, input)))
   answer('templatePlanDecide', decisionInput, (input) => write((db) => decideTemplatePlan(db, input)))
 
   answer(

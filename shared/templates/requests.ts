@@ -55,7 +55,11 @@ export interface TemplateRequests {
     result: { code: TemplateFaultCode; values: TemplateFaultValues }[]
   }
   templateCreateNovel: { input: CreateTemplateNovelInput; result: { projectId: string } }
-  templatePlanGet: { input: { applicationId: string; sessionId: string }; result: TemplatePlan | null }
+  /** As it is now, or as it was with that hash. */
+  templatePlanGet: {
+    input: { applicationId: string; sessionId: string; hash?: string }
+    result: TemplatePlan | null
+  }
   templatePlanDecide: { input: TemplatePlanDecision; result: TemplatePlan }
   officialTemplateList: {
     input: { locale: OfficialLocale; cursor?: string; query?: string }

@@ -30,7 +30,7 @@ import {
   listApplications,
   type TemplateApplication,
 } from './rows.ts'
-import { keepRevision } from './turns.ts'
+import { keepRevision, readRevision } from './turns.ts'
 
 // What the assistant and its author settle before there is a novel. Each change is a revision of the one plan, and only
 // the author's yes to the one before their eyes makes the novel.
@@ -88,12 +88,20 @@ export const listTemplateNovels = (connection: Connection, sessionId: string): s
 export const findLatestPlan = (connection: Connection, sessionId: string): TemplatePlan | undefined =>
   listApplications(connection, sessionId)[0]?.plan ?? undefined
 
+/** The plan as it is, or as it was when it had that hash. */
 export function readTemplatePlan(
   connection: Connection,
-  { applicationId, sessionId }: Pick<TemplatePlanDecision, 'applicationId' | 'sessionId'>,
+  {
+    applicationId,
+    sessionId,
+    hash,
+  }: Pick<TemplatePlanDecision, 'applicationId' | 'sessionId'> & { hash?: string },
 ): TemplatePlan | null {
   const application = findApplication(connection, applicationId)
-  return application?.sessionId === sessionId ? application.plan : null
+  if (application?.sessionId !== sessionId || !application.plan) return null
+  if (hash === undefined || hash === application.plan.hash) return application.plan
+  const earlier = readRevision(connection, applicationId, hash)
+  return earlier ? { ...application.plan, ...earlier.plan, revision: earlier.revision, hash } : null
 }
 
 export interface TemplatePlanInput {

@@ -1,4 +1,5 @@
 import { parsedJson } from '../../../shared/json.ts'
+import type { TemplatePlanContent } from '../../../shared/templates/index.ts'
 import {
   type Connection,
   type Env,
@@ -69,7 +70,7 @@ export function notePlanBasis(
 
 /** What a revision of a plan was, kept for as long as its conversation can go back to it. */
 export interface KeptRevision {
-  plan: object
+  plan: TemplatePlanContent
   source: object
   revision: number
 }
@@ -89,7 +90,7 @@ export function keepRevision(
   ).run(applicationId, stepOf(hash), hash, JSON.stringify(kept))
 }
 
-const readRevision = (connection: Connection, applicationId: string, hash: string) =>
+export const readRevision = (connection: Connection, applicationId: string, hash: string) =>
   parsedJson(
     (statement(
       connection,

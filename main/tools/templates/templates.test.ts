@@ -70,6 +70,9 @@ test('a plan is changed in further messages, and two windows that confirm it mak
   const second = await plan()
   expect(second).toMatchObject({ revision: 2, title: 'Ribs', parameterValues: { hero: 'Lin' } })
   expect(second.structure.volumesOutlineTemplate).toEqual([{ id: 'v1', volumeNumber: 1, title: 'Afloat' }])
+  const { applicationId, sessionId, hash } = first
+  const asItWas = await talk.ask('templatePlanGet', { applicationId, sessionId, hash })
+  expect(asItWas).toMatchObject({ revision: 1, structure: first.structure })
   await expect(decide(first, 'confirm')).rejects.toThrow('plan_changed')
   const [one, other] = await Promise.all([decide(second, 'confirm'), decide(second, 'confirm')])
   expect(one.projectId).toBe(other.projectId)

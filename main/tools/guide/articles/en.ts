@@ -281,6 +281,20 @@ export const en: Articles = [
         tips: 'The text of the book is never saved. After a restart, drop the same file again, and the assistant goes on with its draft.',
       },
       {
+        id: 'templates',
+        title: 'Write novels from a template',
+        intro:
+          'A template holds the design of a novel: people, plotlines, volumes and rules, with names to fill in. One design serves many novels.',
+        steps: [
+          'Open {nav.references} in the sidebar, then {templates.list.title}, and press {templates.create}.',
+          'Add what the novel will have. Whatever differs from one novel to the next is a variable under {templates.edit.asks}: choose it below a text, or type its name in double braces.',
+          'A love story or another part that can be missing is a choice there: {templates.choice.omittable}.',
+          '{novel.export.preview} shows what becomes of it with other names. Then press {common.create}.',
+          'Press {templates.novel.title}, fill in the names, and the novel stands there.',
+        ],
+        tips: 'To plan the novel with the assistant, open {dashboard.projectShelf.moreActions} there and choose {templates.edit.planWithAssistant}. Nothing is created before you agree.',
+      },
+      {
         id: 'commands',
         title: 'Begin a message with a command',
         intro: 'A command makes the assistant work by one of its skills, such as planning a chapter.',

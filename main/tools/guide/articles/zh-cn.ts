@@ -268,6 +268,19 @@ export const zhCN: Articles = [
         tips: '书的原文不会保存。重新打开程序后，把同一个文件再拖进来，助手会接着原来的草稿做。',
       },
       {
+        id: 'templates',
+        title: '用模板写小说',
+        intro: '模板写下一部小说的设计：人物、情节线、分卷和规则，名字留着以后填。一个设计能写很多部。',
+        steps: [
+          '点侧栏的{nav.references}，再点{templates.list.title}，按{templates.create}。',
+          '加上作品里会有的东西。每部都不一样的，在{templates.edit.asks}里做成变量：在文字下面点它，或者用双花括号写它的名字。',
+          '感情线这样可有可无的部分，在那里做成选择：{templates.choice.omittable}。',
+          '{novel.export.preview}里换几个名字，就看到会写成什么样。然后按{common.create}。',
+          '按{templates.novel.title}，填好名字，新作品就在那里。',
+        ],
+        tips: '想和助手一起规划，打开那里的{dashboard.projectShelf.moreActions}，选{templates.edit.planWithAssistant}。你确认以前，什么都不会创建。',
+      },
+      {
         id: 'commands',
         title: '用命令开头',
         intro: '命令让助手按某一项技能来做，比如计划一章。',

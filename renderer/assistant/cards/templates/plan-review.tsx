@@ -24,18 +24,21 @@ interface PlanIdentity {
   applicationId: string
   sessionId: string
   revision: number
+  hash?: string
 }
 
 /** Which revision of which plan a call has saved; undefined when it has only looked, or failed. */
 function identityOf({ resultPreview }: ToolItem): PlanIdentity | undefined {
   const { ok, details } = parsedRecord(resultPreview)
-  const { applicationId, sessionId, revision } = (details ?? {}) as Record<string, unknown>
+  const { applicationId, sessionId, revision, hash } = (details ?? {}) as Record<string, unknown>
   const isWhole =
     ok !== false &&
     typeof applicationId === 'string' &&
     typeof sessionId === 'string' &&
     typeof revision === 'number'
-  return isWhole ? { applicationId, sessionId, revision } : undefined
+  return isWhole
+    ? { applicationId, sessionId, revision, hash: typeof hash === 'string' ? hash : undefined }
+    : undefined
 }
 
 /** A novel that the assistant proposes. Only the latest plan of it is a card; what was changed since is a line. */
@@ -46,7 +49,7 @@ export function TemplatePlanRenderer({ item }: { item: ToolItem }) {
 
 function PlanReview({ item, identity }: { item: ToolItem; identity: PlanIdentity }) {
   const { t } = useTranslation()
-  const { revision, ...place } = identity
+  const { revision, hash, ...place } = identity
   const {
     value: plan,
     error,
@@ -81,9 +84,17 @@ function PlanReview({ item, identity }: { item: ToolItem; identity: PlanIdentity
         ) : undefined
       }
     >
-      {isCancelled && plan && <ContentRows structure={plan.structure} language={plan.language} />}
+      {plan && hash !== undefined && <PlanAsItWas {...place} hash={hash} />}
     </ToolDisclosure>
   )
+}
+
+/** What the assistant had proposed then. */
+function PlanAsItWas(place: { applicationId: string; sessionId: string; hash: string }) {
+  const { value: plan } = useRead(`template-plan:${place.applicationId}:${place.hash}`, () =>
+    quillVane.getTemplatePlan(place),
+  )
+  return plan ? <ContentRows structure={plan.structure} language={plan.language} /> : null
 }
 
 function PlanCard({ plan }: { plan: TemplatePlan }) {

@@ -243,7 +243,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
         <div className="flex min-h-0 grow @max-[760px]/template:flex-col">
           <nav
             aria-label={t('templates.edit.kinds')}
-            className="w-[200px] shrink-0 overflow-y-auto px-3 pt-4 pb-6 [scrollbar-width:none] @max-[760px]/template:hidden"
+            className="w-[216px] shrink-0 overflow-y-auto px-3 pt-4 pb-6 [scrollbar-width:none] @max-[760px]/template:hidden"
           >
             {KIND_GROUPS.map(({ titleKey, kinds }) => (
               <section key={kinds[0]!.id}>
@@ -285,8 +285,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
             />
           </div>
           <div className="flex min-h-0 min-w-0 grow @max-[1040px]/template:block @max-[1040px]/template:overflow-y-auto">
-            <section
-              aria-label={t(KINDS.find(({ id }) => id === kind)!.labelKey)}
+            <div
               className="@container min-w-0 grow overflow-y-auto border-x border-(--color-border) px-6 pt-4 pb-8 [scrollbar-width:none] @max-[1040px]/template:overflow-visible"
               onKeyDownCapture={followKeys}
             >
@@ -325,7 +324,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
               {kind === 'asks' && <Asks draft={draft} settled={settled} />}
               {kind === 'course' && <Course {...course} />}
               {Fields && <Fields draft={draft} />}
-            </section>
+            </div>
             <aside
               aria-label={t('novel.export.preview')}
               className={cn(

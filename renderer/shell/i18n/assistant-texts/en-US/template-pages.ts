@@ -9,7 +9,7 @@ export const templatePages = {
   'templates.list.failed': 'The templates could not be read.',
   'templates.edit.kinds': 'What the template holds',
   'templates.edit.why': 'Why it is written so',
-  'templates.edit.asks': 'Variables and choices',
+  'templates.edit.asks': 'Variables, choices',
   'templates.edit.redo': 'Redo',
   'templates.edit.inUse': 'It is still used elsewhere. Remove that first.',
   'templates.edit.isGone': 'This template was deleted elsewhere. Saving makes a new one.',
@@ -27,7 +27,7 @@ export const templatePages = {
   'templates.text.names': 'Show names',
   'templates.fault.malformed': 'The braces don’t match, or what stands between them can’t be read.',
   'templates.fault.undeclared':
-    'The template has no “{name}”. Add it under “Variables and choices”, or remove it here.',
+    'The template has no “{name}”. Add it under “Variables, choices”, or remove it here.',
   'templates.fault.noProducts':
     'Add something that the novel will have: a volume, a character or a plotline.',
   'templates.fault.chooseAgain': 'What was chosen here is missing. Choose again.',
