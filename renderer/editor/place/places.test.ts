@@ -11,7 +11,12 @@ import { countWords, createCaretBlockIndex, resolveCaretWordIndex } from './care
 import type { ChapterEditorHandle } from './editor-handle.tsx'
 import { $readLines } from './prose-lines.ts'
 import { $readSelectedWords, $selectionAt, trimPassage } from './prose-selection.ts'
-import { buildContextWindow, $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
+import {
+  buildContextWindow,
+  findPassageAgain,
+  $resolveProseSelection,
+  type SelectionToken,
+} from './remembered-selection.ts'
 import { $mentionBlockIndex } from './reveal.ts'
 
 /** Runs `read` inside a chapter of these paragraphs. */
@@ -172,4 +177,25 @@ test('an accepted rewrite takes the place of its passage, never by the offsets o
   expect(acceptRewrite(editor, 'storm', rewrite)).toBe('reselect')
   expect(replaceSelectionText.mock.calls).toEqual([['浪', '潮', token]])
   expect(acceptRewrite(editor, 'tide', { ...rewrite, text: ' ' })).toBe('nothing')
+})
+
+test.each([
+  ['nothing has changed', '他笑了。\n雨停了。\n他笑了。\n灯灭了。', 2],
+  [
+    'lines above put the same words into its old place',
+    '一。\n二。\n他笑了。\n雨停了。\n他笑了。\n灯灭了。',
+    4,
+  ],
+  ['the other one is gone', '雨停了。\n他笑了。\n灯灭了。', 1],
+  ['its own words are gone', '他笑了。\n雨停了。\n她走了。\n灯灭了。', undefined],
+  [
+    'it stands there twice with all that is around it',
+    '雨停了。\n他笑了。\n灯灭了。\n雨停了。\n他笑了。\n灯灭了。',
+    undefined,
+  ],
+])('of two passages that read alike the right one is found again: %s', (_, now, line) => {
+  const prose = '他笑了。\n雨停了。\n他笑了。\n灯灭了。'
+  const passage = { text: '他笑了。', place: { line: 2, start: 0, end: 4 } }
+  const around = buildContextWindow(prose, passage.text, passage.place)
+  expect(findPassageAgain(now, passage, around)?.place.line).toBe(line)
 })

@@ -8,6 +8,8 @@ export interface SelectionToken extends ProsePassage {
 }
 
 const CONTEXT_CHARACTERS = 500
+/** Enough to know a passage by, where something has changed further off. */
+const NEAR_CHARACTERS = 30
 
 interface ContextWindow {
   beforeContext: string
@@ -24,6 +26,40 @@ export function buildContextWindow(prose: string, text: string, place?: ProsePla
     afterContext: prose.slice(end, end + CONTEXT_CHARACTERS),
   }
 }
+
+/**
+ * Where a passage stands by now, as its surroundings tell: the same words may stand elsewhere, and in its old place after
+ * something was written above. Undefined where nobody can say.
+ */
+export function findPassageAgain(
+  prose: string,
+  { text, place }: ProsePassage,
+  { beforeContext, afterContext }: ContextWindow,
+): ProsePassage | undefined {
+  const starts: number[] = []
+  for (let at = prose.indexOf(text); text && at >= 0; at = prose.indexOf(text, at + 1)) starts.push(at)
+  const isBehind = (start: number, length: number) =>
+    prose.slice(0, start).endsWith(beforeContext.slice(-length))
+  const isBefore = (start: number, length: number) =>
+    prose.startsWith(afterContext.slice(0, length), start + text.length)
+  const alike = (length: number) => starts.filter((at) => isBehind(at, length) && isBefore(at, length))
+  const [only] = starts
+  if (only !== undefined && starts.length === 1) {
+    // A few words can be others that read alike, while the author has deleted these.
+    const isIt =
+      text.length > NEAR_CHARACTERS || isBehind(only, NEAR_CHARACTERS) || isBefore(only, NEAR_CHARACTERS)
+    return isIt ? passageAt(prose, text, only) : undefined
+  }
+  const whole = alike(CONTEXT_CHARACTERS)
+  const near = whole.length > 0 ? whole : alike(NEAR_CHARACTERS)
+  const start = near.length > 1 ? whole.find((at) => at === startOf(prose, place)) : near[0]
+  return start === undefined ? undefined : passageAt(prose, text, start)
+}
+
+const passageAt = (prose: string, text: string, start: number): ProsePassage => ({
+  text,
+  place: placeIn(prose, start, start + text.length),
+})
 
 /**
  * Finds the passage that an author selected some time ago. Where the chapter has changed since, its text alone decides,

@@ -12,7 +12,7 @@ import { isImeKeyEvent, useLayerDismissal } from '../../kit/index.ts'
 import { getLanguage, isDialogOpen, quillVane, StatusMessage, useTranslation } from '../../shell/index.ts'
 import type { ChapterEditorHandle } from '../place/editor-handle.tsx'
 import { type ProsePassage, trimPassage } from '../place/prose-selection.ts'
-import { buildContextWindow } from '../place/remembered-selection.ts'
+import { buildContextWindow, findPassageAgain } from '../place/remembered-selection.ts'
 import { useLayerBeside } from '../place/use-layer-beside.tsx'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
 import type { ValueStore } from '../workspace/value-store.ts'
@@ -51,8 +51,10 @@ export function RewritePlugin({
   const [lost, setLost] = useState<RewriteSource>()
   const isPlaceLost = source !== undefined && lost === source
 
+  const readProse = () => proseOf(editorRef.current?.getPlainText() ?? '')
+  const passageNow = (asked: RewriteSource) => findPassageAgain(readProse(), asked.passage, asked)
   const start = (change: Omit<RewriteSource, 'beforeContext' | 'afterContext'>, options?: object) => {
-    const prose = proseOf(editorRef.current?.getPlainText() ?? '')
+    const prose = readProse()
     const around = buildContextWindow(prose, change.passage.text, change.passage.place)
     withdraw()
     // The field that had the caret goes.
@@ -64,12 +66,14 @@ export function RewritePlugin({
       land: ({ text }, { source: asked }) => {
         // Its author has selected the words anew that it is to take the place of.
         const selected = isPlaceLost ? selection.getSnapshot() : undefined
-        const target = (selected && trimPassage(selected)) ?? asked.passage
-        const outcome = acceptRewrite(editorRef.current, chapterId, {
-          text: fitVersion(text, asked),
-          selectionText: target.text,
-          token: { ...target, chapterId },
-        })
+        const target = (selected && trimPassage(selected)) ?? passageNow(asked)
+        const outcome =
+          target &&
+          acceptRewrite(editorRef.current, chapterId, {
+            text: fitVersion(text, asked),
+            selectionText: target.text,
+            token: { ...target, chapterId },
+          })
         if (outcome === 'accepted') rewrite.discard()
         else setLost(asked)
         editorRef.current?.focus()
@@ -139,10 +143,16 @@ export function RewritePlugin({
                 onIterate={(instruction) => {
                   const { candidates, activeIndex } = rewrite.getState()!
                   const text = fitVersion(candidates[activeIndex]!.text, source) || source.text
-                  start({ passage: source.passage, text, operation: 'custom', instruction })
+                  const passage = passageNow(source) ?? source.passage
+                  start({ passage, text, operation: 'custom', instruction })
                 }}
-                onRegenerate={() => start(source)}
-                onUseDefaultModel={() => start(source, { ignorePreference: true })}
+                onRegenerate={() => start({ ...source, passage: passageNow(source) ?? source.passage })}
+                onUseDefaultModel={() =>
+                  start(
+                    { ...source, passage: passageNow(source) ?? source.passage },
+                    { ignorePreference: true },
+                  )
+                }
               />
             </section>
           ) : (

@@ -6,6 +6,7 @@ import { splitSentences } from '../../../../../shared/text/index.ts'
 import {
   acceptRewrite,
   buildContextWindow,
+  findPassageAgain,
   fitVersion,
   type ProsePassage,
   rewriteOf,
@@ -52,7 +53,9 @@ export function useFindingRewrite(finding: ConsistencyFinding, { editorRef }: Ch
     apply: async (): Promise<boolean> => {
       const hasLanded = await rewrite.acceptActive({
         land({ text }, { source }) {
-          const { passage } = source
+          const prose = proseOf(editorRef.current?.getPlainText() ?? '')
+          const passage = findPassageAgain(prose, source.passage, source)
+          if (!passage) return false
           const replaced = { text: fitVersion(text, source), selectionText: passage.text }
           const token = { ...passage, chapterId }
           return acceptRewrite(editorRef.current, chapterId, { ...replaced, token }) === 'accepted'
