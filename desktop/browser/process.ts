@@ -54,6 +54,8 @@ const QUIET = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
+  // Without it pages have no voice there.
+  ...(process.platform === 'linux' ? ['--enable-speech-dispatcher'] : []),
 ]
 const FIRST_PREFERENCES = {
   credentials_enable_service: false,

@@ -12,8 +12,10 @@ import { registerLocalDataResetHandlers } from './reset/index.ts'
 import { registerLocalStorageHandlers, startStorageMaintenance } from './storage/index.ts'
 import { registerUnsavedTextHandlers } from './unsaved/unsaved-texts.ts'
 import { registerUpdateHandlers, resumeUpdateChecks } from './updates/index.ts'
+import { voiceSteps } from './voice/handlers.ts'
 
 export const shellSubsystem: Subsystem = {
+  ...voiceSteps,
   registerAppHandlers,
   registerLocalDataResetHandlers,
   registerLocalStorageHandlers,

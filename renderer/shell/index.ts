@@ -209,6 +209,9 @@ export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
 export { useSyncHealthStore } from './sync/sync-health-store.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'
+export { hushReading, onHush } from './voice/hush.ts'
+export { isDictating } from './voice/use-voice-input.ts'
+export { VoiceMic } from './voice/voice-mic.tsx'
 export {
   type CandidateBatch,
   type GenerationCandidate,

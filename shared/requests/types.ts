@@ -23,6 +23,7 @@ import type { SubagentRequests } from '../subagents/index.ts'
 import type { SyncRequests } from '../sync/health.ts'
 import type { TemplateRequests } from '../templates/index.ts'
 import type { UpdateRequests } from '../updates/index.ts'
+import type { VoiceRequests } from '../voice/requests.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
 import type { UnsavedTextRequests } from './unsaved.ts'
@@ -57,7 +58,8 @@ interface RequestTypes
     RewritingRequests,
     SubagentRequests,
     SyncRequests,
-    UpdateRequests {}
+    UpdateRequests,
+    VoiceRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

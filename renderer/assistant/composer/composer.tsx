@@ -8,12 +8,14 @@ import {
   useAction,
   useAiQualityAutoStart,
   useTranslation,
+  VoiceMic,
 } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { giveWordsForNo } from '../cards/decisions/index.ts'
 import { isCompactCommand } from '../compact-command.ts'
 import { SessionContextUsage } from '../context-usage/index.ts'
 import {
+  appendDictatedText,
   type ComposerPart,
   hasWords,
   type InvocableCommand,
@@ -212,6 +214,14 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             <OlderFilesButton handover={handover} />
             {controls}
             <ComposerModelMenu {...models} />
+            <VoiceMic
+              language={lang}
+              isDisabled={isAnswering}
+              onFinal={(text) => {
+                field.current?.change((parts) => appendDictatedText(parts, text))
+                field.current?.focus()
+              }}
+            />
             <AiQualityHelpEntry />
           </>
         }

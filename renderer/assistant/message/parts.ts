@@ -1,4 +1,5 @@
 import type { AiAgentTaskReference, ComposerSegment } from '../../../shared/assistant/index.ts'
+import { behindText } from '../../../shared/text/index.ts'
 
 /** An author's message is a list of these, in the field as in the record. Neighbouring texts are always one. */
 export type ComposerPart = ComposerSegment
@@ -69,6 +70,13 @@ export function replaceComposerTextWithSuggestion(
   const before = place < 0 ? parts : parts.slice(0, place)
   const after = place < 0 ? [] : parts.slice(place).filter(({ kind }) => kind === 'tag')
   return joinParts(before, [{ kind: 'text', text: suggestion }], after)
+}
+
+/** Behind what stands there. */
+export function appendDictatedText(parts: readonly ComposerPart[], spoken: string): ComposerPart[] {
+  const last = parts.at(-1)
+  const before = last?.kind === 'text' ? last.text : ''
+  return joinParts(parts, [{ kind: 'text', text: behindText(before, spoken) }])
 }
 
 /** What another page has prepared: its references first, but behind a command, which has to lead. */

@@ -2,11 +2,13 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { $getRoot, $getSelection, $isRangeSelection, $setSelection, type LexicalEditor } from 'lexical'
 import { type RefObject, useEffect } from 'react'
 import type { ProsePlace } from '../../../shared/document/index.ts'
+import { behindText } from '../../../shared/text/index.ts'
 import { changeInOneStep } from '../binding/one-step.ts'
 import { $insertProse } from '../prose/plain-prose.ts'
 import { $replaceWholeDocument } from '../prose/whole-document.ts'
 import { flash } from './flash.ts'
-import { placeBetween, $startOfSelection } from './prose-selection.ts'
+import { $readLines } from './prose-lines.ts'
+import { placeBetween, $readSelectedWords, $startOfSelection } from './prose-selection.ts'
 import { $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
 import { locateMentionText } from './reveal.ts'
 
@@ -36,6 +38,10 @@ export interface ChapterEditorHandle {
     replacement: WholeDocumentReplacement,
   ) => 'replaced' | 'document_changed' | 'wrong_chapter'
   insertTextAtCursor: (text: string) => void
+  /** At the caret, else at the end of the chapter. */
+  insertDictatedText: (text: string) => void
+  /** Line by line, with what is selected and the line in which that begins. */
+  getReadingText: () => { paragraphs: string[]; selectionText: string; caretParagraphIndex: number }
   getEditorContent: () => string
   getPlainText: () => string
   getSelectionAnchorRect: () => AnchorRect | undefined
@@ -88,12 +94,38 @@ function createHandle(editor: LexicalEditor, chapterId: string): ChapterEditorHa
         ? change(historyTag, () => $replaceWholeDocument(replacement))
         : 'wrong_chapter',
     insertTextAtCursor: (text) => change(undefined, () => $insertProse(text)),
+    insertDictatedText: (text) =>
+      change(undefined, () => {
+        if (!$isRangeSelection($getSelection())) $getRoot().selectEnd()
+        $insertProse(behindText($textBeforeCaret(), text))
+      }),
+    getReadingText: () =>
+      read(() => {
+        const selection = $getSelection()
+        const caret = $isRangeSelection(selection) ? $startOfSelection(selection) : undefined
+        const lines = $readLines()
+        return {
+          paragraphs: lines.map(({ text }) => text),
+          selectionText: $readSelectedWords(selection)?.text ?? '',
+          caretParagraphIndex: Math.max(
+            0,
+            lines.findIndex(({ index }) => index === caret?.line),
+          ),
+        }
+      }),
     getEditorContent: () => JSON.stringify(editor.getEditorState()),
     getPlainText: () => read(() => $getRoot().getTextContent()),
     getSelectionAnchorRect: getCurrentSelectionAnchorRect,
     locateMentionText: (text, start) => locateMentionText(editor, text, start),
     focus: () => editor.focus(),
   }
+}
+
+function $textBeforeCaret(): string {
+  const selection = $getSelection()
+  const caret = $isRangeSelection(selection) ? $startOfSelection(selection) : undefined
+  const line = $readLines().find(({ index }) => index === caret?.line)
+  return line?.text.slice(0, caret?.offset) ?? ''
 }
 
 /** Answers where the text stands now. */

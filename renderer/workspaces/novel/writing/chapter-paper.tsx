@@ -118,6 +118,7 @@ export function ChapterPaper({
             volumeTitle={volumeTitle}
             language={language}
             wordCount={live.wordCount}
+            editorRef={live.editorRef}
             view={view}
             onViewChange={onViewChange}
             onShowChapters={onShowChapters}

@@ -24,6 +24,7 @@ import { sync } from './sync.ts'
 import { textLint } from './text-lint.ts'
 import { trash } from './trash.ts'
 import { updates } from './updates.ts'
+import { voice } from './voice.ts'
 
 export default {
   ...common,
@@ -52,4 +53,5 @@ export default {
   ...shortcuts,
   ...updates,
   ...guide,
+  ...voice,
 }

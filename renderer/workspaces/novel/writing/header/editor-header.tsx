@@ -1,17 +1,18 @@
 import { ClipboardCheck, Feather, PanelLeftOpen } from 'lucide-react'
-import { memo, useSyncExternalStore } from 'react'
+import { memo, type RefObject, useSyncExternalStore } from 'react'
 import {
   type OpenChapter,
   manuscriptCountsWords,
   type ProjectLanguage,
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
-import type { ValueStore } from '../../../../editor/index.ts'
+import type { ChapterEditorHandle, ValueStore } from '../../../../editor/index.ts'
 import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/index.ts'
-import { cn, useTranslation } from '../../../../shell/index.ts'
+import { cn, useTranslation, VoiceMic } from '../../../../shell/index.ts'
 import { ChapterHistory } from '../history/chapter-history.tsx'
 import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
 import { useOpenFindings } from '../report/chapter-issues.ts'
+import { ReadAloud } from '../speech/read-aloud.tsx'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 import { askAboutChapter } from './ask-about-chapter.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
@@ -24,6 +25,7 @@ interface EditorHeaderProps {
   volumeTitle: string | undefined
   language: ProjectLanguage
   wordCount: ValueStore<number>
+  editorRef: RefObject<ChapterEditorHandle | null>
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
   /** Present while the chapters are out of sight. */
@@ -42,6 +44,7 @@ export const EditorHeader = memo(function EditorHeader({
   volumeTitle,
   language,
   wordCount,
+  editorRef,
   view,
   onViewChange,
   onShowChapters,
@@ -95,6 +98,11 @@ export const EditorHeader = memo(function EditorHeader({
       {onEditChapter && (
         <>
           <StoryRecordControl chapter={chapter} />
+          {/* They go with their chapter: nothing that was said in one may land in the next. */}
+          <span key={chapter.id} data-editor-tools-slot="" className="contents">
+            <ReadAloud language={language} editorRef={editorRef} />
+            <VoiceMic language={language} onFinal={(text) => editorRef.current?.insertDictatedText(text)} />
+          </span>
           <Button
             variant="ghost"
             size="sm"

@@ -1,0 +1,81 @@
+import { Mic } from 'lucide-react'
+import { useEffect } from 'react'
+import type { VoiceState } from '../../../shared/voice/voice-state.ts'
+import { Button, Spinner } from '../../kit/index.ts'
+import { cn } from '../cn.ts'
+import { useRead } from '../data/use-read.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { quillVane } from '../quill-vane.ts'
+import { useVoiceInput } from './use-voice-input.ts'
+import { VoiceCaretPreview } from './voice-caret-preview.tsx'
+
+const ERROR_KEYS: Record<Extract<VoiceState, { phase: 'error' }>['reason'], MessageKey> = {
+  permission: 'voice.error.permission',
+  unsupported: 'voice.error.unsupported',
+  model: 'voice.error.model',
+  audio: 'voice.error.audio',
+  crashed: 'voice.error.crashed',
+}
+
+interface VoiceMicProps {
+  /** In which the author speaks. */
+  language: string
+  onFinal: (text: string) => void
+  isDisabled?: boolean
+}
+
+/** The microphone beside a text, where this computer can write down what is said. The words show at the caret first. */
+export function VoiceMic(props: VoiceMicProps) {
+  const { value: isSupported } = useRead(
+    'voice supported',
+    async () => (await quillVane.voice.isSupported()).supported,
+  )
+  return isSupported ? <Microphone {...props} /> : null
+}
+
+function Microphone({ language, onFinal, isDisabled = false }: VoiceMicProps) {
+  const { t } = useTranslation()
+  const voice = useVoiceInput(language, onFinal)
+  const { state, isStarting, level, stop } = voice
+  const isBusy = isStarting || state.phase === 'preparing-model'
+  const isListening = state.phase === 'listening'
+  const isActive = isBusy || isListening
+  useEffect(() => {
+    if (isDisabled && isActive) void stop()
+  }, [isDisabled, isActive, stop])
+
+  const labelKey = () => {
+    if (isBusy) return 'voice.preparingModel'
+    if (isListening) return 'voice.stop'
+    return state.phase === 'error' ? ERROR_KEYS[state.reason] : 'voice.start'
+  }
+  return (
+    // The caret stays in the text.
+    <span className="relative inline-flex" onMouseDown={(event) => event.preventDefault()}>
+      {isListening && (
+        <span
+          aria-hidden="true"
+          className="absolute inset-0 rounded-full bg-(--color-accent) motion-reduce:hidden"
+          style={{ transform: `scale(${1 + 0.9 * level})`, opacity: 0.18 + 0.42 * level }}
+        />
+      )}
+      <Button
+        variant="ghost"
+        size="sm"
+        isIconOnly
+        icon={isBusy ? <Spinner size="sm" /> : Mic}
+        label={t(labelKey())}
+        aria-pressed={isListening}
+        isDisabled={isDisabled}
+        className={cn(
+          'relative',
+          isListening && 'text-(--color-accent)',
+          state.phase === 'error' && 'text-(--color-text-error)',
+        )}
+        onClick={() => void (isActive ? stop() : voice.start())}
+      />
+      <VoiceCaretPreview text={voice.partial} />
+    </span>
+  )
+}

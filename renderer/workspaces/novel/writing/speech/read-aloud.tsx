@@ -1,0 +1,182 @@
+import { ChevronDown, Pause, Play, Square, Volume2 } from 'lucide-react'
+import { type RefObject, useEffect, useState, useSyncExternalStore } from 'react'
+import { parsedJson } from '../../../../../shared/json.ts'
+import type { ProjectLanguage } from '../../../../../shared/novel/index.ts'
+import type { ChapterEditorHandle } from '../../../../editor/index.ts'
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuDivider,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  Popover,
+} from '../../../../kit/index.ts'
+import {
+  accountStorage,
+  hushReading,
+  isDictating,
+  onHush,
+  quillVane,
+  useTranslation,
+} from '../../../../shell/index.ts'
+import { buildLanguageAwareTtsQueue } from './segments.ts'
+import { createTtsController, RATES, type TtsState } from './tts-controller.ts'
+import { awaitVoices, pageSpeech, selectPreferredVoice, voicesFor } from './voices.ts'
+
+const VOICES_KEY = 'quillVane_readAloudVoices'
+
+interface ReadAloudProps {
+  language: ProjectLanguage
+  editorRef: RefObject<ChapterEditorHandle | null>
+}
+
+/** Reads the chapter from the caret on, or what is selected. It goes with its chapter. */
+export function ReadAloud({ language, editorRef }: ReadAloudProps) {
+  const { t } = useTranslation()
+  const [reader] = useState(() => createTtsController(pageSpeech, readVoiceIds()))
+  const state = useSyncExternalStore(reader.subscribe, reader.getState)
+  const [isExplained, setExplained] = useState(false)
+  useEffect(() => {
+    const stop = () => reader.stop()
+    const forget = onHush(stop)
+    return () => {
+      forget()
+      stop()
+    }
+  }, [reader])
+
+  const start = async () => {
+    const text = editorRef.current?.getReadingText()
+    if (!text || isDictating()) return
+    hushReading()
+    await reader.start(async () => {
+      if (!(await awaitVoices())) throw new Error('There is no voice')
+      return buildLanguageAwareTtsQueue(text, quillVane.tts.detectLanguages, language)
+    })
+    if (reader.getState().hasFailed) setExplained(true)
+  }
+  const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+  if (state.status === 'idle' || state.status === 'preparing') {
+    return (
+      <Popover
+        label={t('editor.readAloud.start')}
+        placement="below"
+        width={300}
+        isOpen={isExplained && state.hasFailed}
+        onOpenChange={(isOpen) => {
+          if (!isOpen) setExplained(false)
+          else if (state.status === 'idle') void start()
+        }}
+        content={<p className="p-4">{t('editor.readAloud.noVoice')}</p>}
+      >
+        <Button
+          {...button}
+          icon={Volume2}
+          label={t('editor.readAloud.start')}
+          isLoading={state.status === 'preparing'}
+          // The service takes its time to start.
+          onPointerEnter={() => speechSynthesis.getVoices()}
+        />
+      </Popover>
+    )
+  }
+  return (
+    <span
+      role="group"
+      aria-label={t('editor.readAloud.start')}
+      className="inline-flex items-center rounded-(--radius-element) bg-(--color-neutral)"
+    >
+      {state.status === 'speaking' ? (
+        <Button {...button} icon={Pause} label={t('editor.readAloud.pause')} onClick={() => reader.pause()} />
+      ) : (
+        <Button
+          {...button}
+          icon={Play}
+          label={t('editor.readAloud.resume')}
+          onClick={() => reader.resume()}
+        />
+      )}
+      <Button
+        {...button}
+        icon={<Square className="size-3 fill-current" />}
+        label={t('editor.readAloud.stop')}
+        onClick={() => reader.stop()}
+      />
+      <DropdownMenu
+        alignment="end"
+        hasChevron={false}
+        button={{
+          variant: 'ghost',
+          size: 'sm',
+          label: t('editor.readAloud.options', { rate: state.rate }),
+          children: (
+            <span className="flex items-center gap-1 tabular-nums">
+              {`${state.rate}×`}
+              <ChevronDown className="size-3" />
+            </span>
+          ),
+        }}
+      >
+        <DropdownMenuRadioGroup
+          label={t('editor.readAloud.rate')}
+          value={String(state.rate)}
+          onChange={(rate) => reader.setRate(Number(rate))}
+        >
+          {RATES.map((rate) => (
+            <DropdownMenuRadioItem key={rate} value={String(rate)} label={`${rate}×`} />
+          ))}
+        </DropdownMenuRadioGroup>
+        {[...new Set([language.slice(0, 2), 'en'])].map((code) => (
+          <VoiceChoice
+            key={code}
+            code={code}
+            state={state}
+            onChange={(id) => {
+              reader.setVoice(code, id)
+              keepVoiceIds(reader.getState().voiceIds)
+            }}
+          />
+        ))}
+      </DropdownMenu>
+    </span>
+  )
+}
+
+interface VoiceChoiceProps {
+  code: string
+  state: TtsState
+  onChange: (voiceId: string) => void
+}
+
+/** Where there is only one voice, there is nothing to choose. */
+function VoiceChoice({ code, state, onChange }: VoiceChoiceProps) {
+  const { lang } = useTranslation()
+  const voices = voicesFor(code)
+  if (voices.length < 2) return null
+  const name = new Intl.DisplayNames(lang, { type: 'language' }).of(code) ?? code
+  return (
+    <>
+      <DropdownMenuDivider />
+      <DropdownMenuRadioGroup
+        label={name}
+        value={state.voiceIds[code] ?? selectPreferredVoice(voices, code)?.voiceURI ?? ''}
+        onChange={onChange}
+      >
+        {voices.map((voice) => (
+          <DropdownMenuRadioItem key={voice.voiceURI} value={voice.voiceURI} label={voice.name} />
+        ))}
+      </DropdownMenuRadioGroup>
+    </>
+  )
+}
+
+const readVoiceIds = () =>
+  (parsedJson(accountStorage.getItem(VOICES_KEY) ?? '{}') ?? {}) as TtsState['voiceIds']
+
+function keepVoiceIds(voiceIds: TtsState['voiceIds']): void {
+  try {
+    accountStorage.setItem(VOICES_KEY, JSON.stringify(voiceIds))
+  } catch (error) {
+    console.error('The voice could not be kept:', error)
+  }
+}
