@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
-import { getActiveAgentCommand } from '../assistant/record/index.ts'
+import { getActiveAgentCommand, recordPorts } from '../assistant/record/index.ts'
 import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
 import { skillsSubsystem } from '../skills/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
@@ -11,7 +11,16 @@ import { deleteSource } from './deletion/handlers.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 
-vi.mock('./measure/measure-in-thread.ts', () => import('./measure/measured-here.ts'))
+/** What happens while a report is measured. */
+let meanwhile = async () => {}
+vi.mock('./measure/measure-in-thread.ts', async () => {
+  const { measureReport } = await import('./measure/measured-here.ts')
+  const measured = async (job: Parameters<typeof measureReport>[0]) => {
+    await meanwhile()
+    return measureReport(job)
+  }
+  return { measureReport: measured }
+})
 
 const SENTENCE =
   'When the boat came in at last, nobody on the long grey quay so much as turned to look at him.'
@@ -130,6 +139,56 @@ test('a book is read over several messages and becomes a report, and no other se
     { items: [{ read: document }] },
     { content: expect.stringContaining(SENTENCE), editable: false },
   ])
+})
+
+test('of a run that has read a book no sentence of it is kept, wherever the record would put it', async () => {
+  await bringBook()
+  await talk.send('/deconstruct', { calls: [readChapter(1)] }, { text: ['Read.'] })
+  await talk.settled()
+  const keep = (place: object, value: unknown) =>
+    talk.database.read((db) =>
+      recordPorts.whatMayBeStored(db, { runId: talk.runId, id: 'part', ...place } as never, value as never),
+    ) as unknown
+  const own = 'He comes home, and nobody cares.'
+  const question = (text: string) => [{ question: text, options: [] }]
+  for (const [place, say] of [
+    [{ kind: 'said' }, (text: string) => text],
+    [{ kind: 'summary' }, (text: string) => text],
+    [{ kind: 'title' }, (text: string) => text],
+    [{ kind: 'failure' }, (text: string) => text],
+    [{ kind: 'mail' }, (text: string) => text],
+    [{ kind: 'proposal', toolName: 'ask' }, question],
+    [{ kind: 'args', toolName: 'manage_template' }, (text: string) => JSON.stringify({ title: text })],
+    [{ kind: 'result', toolName: 'find_documents' }, question],
+  ] as const) {
+    expect([place, keep(place, say(own))]).toEqual([place, say(own)])
+    expect([place, JSON.stringify(keep(place, say(SENTENCE)))]).not.toMatchObject([
+      place,
+      expect.stringContaining('so much as turned'),
+    ])
+  }
+  expect(keep({ kind: 'thought', phase: 'final' }, SENTENCE)).toBe('')
+  expect(keep({ kind: 'items' }, [{ text: own }])).toBeNull()
+})
+
+test('a draft that changes while it is measured is not published', async () => {
+  await bringBook()
+  meanwhile = async () => {
+    await talk.database.writeTransaction((db) =>
+      db.exec(`UPDATE research_analysis_drafts SET analysis_json = '{"plot":"He stays."}'`),
+    )
+  }
+  onTestFinished(() => void (meanwhile = async () => {}))
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Once more.'] },
+  )
+  await talk.settled()
+  expect(talk.results().at(-1)).toMatchObject({ code: 'CONFLICT' })
+  expect(talk.database.read(readPersonalReports)).toEqual([])
 })
 
 test('after a restart the same file brings back the book, and the draft goes on', async () => {

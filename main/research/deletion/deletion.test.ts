@@ -4,9 +4,11 @@ import { createAiAssistantSession, findRun } from '../../assistant/record/index.
 import { LocalDatabase } from '../../runtime/index.ts'
 import { getReferenceSource, listReferenceSources, writeReferenceRevision } from '../books/index.ts'
 import { insertResearchReport } from '../reports/reports.ts'
+import { requireResearchWrite } from '../tasks/index.ts'
 import { clearDeconstructionTaskMaterials, deleteResearchReport, deleteSource } from './handlers.ts'
 import { initializeCreativeReferences, recoverDeconstructionTasks } from './recovery.ts'
 import { fenceReferenceDeletion, referenceDeleteImpact } from './sources.ts'
+import { fenceReportDeletion } from './tasks.ts'
 
 let database: LocalDatabase
 let revisionId: string
@@ -105,6 +107,14 @@ test('a report goes without its book, and what was gathered without its report',
   expect(left()).toMatchObject({ books: 1, reports: 0, drafts: 0, config: '{"title":"Ferry"}' })
   await clearDeconstructionTaskMaterials(database, 't')
   expect(left()).toMatchObject({ books: 1, config: '{}', conversations: ['s'] })
+})
+
+test('while a report is being deleted nobody works on its book', async () => {
+  const work = () =>
+    database.read((db) => requireResearchWrite(db, { taskId: 't', runId, sessionId: 's' }).status)
+  expect(work()).toBe('running')
+  await write((db) => fenceReportDeletion(db, reportId))
+  expect(work).toThrow()
 })
 
 test('a start finds no task at work', async () => {

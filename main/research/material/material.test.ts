@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { WITHHELD_NOTICE } from '../../../shared/research/index.ts'
+import { dropHeldValues, readTextsOf, rememberReadText } from './held-values.ts'
 import { ReadTexts } from './read-texts.ts'
 
 const BOOK = `Emma Woodhouse, handsome, clever, and rich, with a comfortable home and happy disposition, seemed to unite some
@@ -37,4 +38,13 @@ test('only the paragraph that copies is withheld', () => {
   expect(read.withoutCopies(`One.\n\n${copy}\n\n${BOOK.slice(120)}\n\nTwo.`)).toBe(
     `One.\n\n${WITHHELD_NOTICE}\n\nTwo.`,
   )
+})
+
+test('what no longer fits into memory may not be read', () => {
+  const place = { sessionId: 's', runId: 'r' }
+  expect(rememberReadText(place, BOOK)).toBe(true)
+  expect(rememberReadText(place, 'Rain. '.repeat(1_000_000))).toBe(false)
+  expect(readTextsOf('s')!.areIn(BOOK)).toBe(true)
+  dropHeldValues('s')
+  expect(readTextsOf('s')).toBeUndefined()
 })

@@ -113,7 +113,8 @@ test('a book that is read on the web gets its report, which rests on the pages a
     { text: ['On.'] },
   )
   expect(await talk.settled()).toBe('completed')
-  words = 'The ferry came at night, and all of them stood there with lamps and waited.'
+  // Shorter: what was read of the old text would reach beyond it.
+  words = 'The ferry came at night, and all stood there with lamps.'
   await talk.send(
     'Go on',
     { calls: read('1', '2') },
@@ -211,8 +212,10 @@ test('a helper reads pages of a book for the report on it, and neither they nor 
       read('1'),
       sendOut(`What comes behind this? ${pages[0]}`),
       sendOut('Read the second page.'),
-      callOf('wait_for_subagents', { ids: [resultOf('spawn_subagent.subagentId')] }),
       report({ action: 'save_draft', title: 'Tide', analysis: { plot } }),
+      // What the helper has read by now counts once its own report was heard.
+      { ...report({ action: 'publish' }), pauseMs: 300 },
+      callOf('wait_for_subagents', { ids: [resultOf('spawn_subagent.subagentId')] }),
       report({ action: 'publish' }),
       { text: ['Published.'] },
     ],
@@ -220,12 +223,13 @@ test('a helper reads pages of a book for the report on it, and neither they nor 
   const heard: string[] = []
   const speak = (messages: readonly ChatMessage[]) => {
     const isHelper = !JSON.stringify(messages).includes('/deconstruct')
-    if (!isHelper) heard.push(JSON.stringify(messages.at(-1)))
+    if (!isHelper) heard.push(JSON.stringify(messages.findLast(({ role }) => role === 'tool')))
     return says[isHelper ? 'helper' : 'assistant']!.shift()!
   }
-  await talk.send('/deconstruct https://tides.com/1', ...Array.from({ length: 10 }, () => speak))
+  await talk.send('/deconstruct https://tides.com/1', ...Array.from({ length: 12 }, () => speak))
   expect(await talk.settled()).toBe('completed')
   expect(heard[2]).toContain('NOT_STORABLE')
+  expect(heard[5]).toContain('QUOTATION_MISMATCH')
   const [made] = talk.database.read(readPersonalReports)
   const { snapshot } = talk.database.read((db) => getResearchReport(db, made!.id))!
   expect(snapshot.scope).toMatchObject({ readPages: 2, fullyReadPages: 2 })

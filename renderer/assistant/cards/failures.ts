@@ -39,8 +39,16 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
     'INVALID_RANGE',
     'INVALID_WINDOW',
     'INVALID_PATH',
+    'CHOOSE_SOURCE',
+    'CHOOSE_CHAPTER',
+    'CHOOSE_REPORT',
   ],
   scopeDenied: ['SCOPE_DENIED', 'READ_ONLY', 'PROJECT_REQUIRED'],
+  quoteCheck: ['QUOTATION_MISMATCH'],
+  copied: ['COPIED_PASSAGE', 'NOT_STORABLE'],
+  researchReload: ['RESEARCH_RUN_CONFLICT', 'READ_AGAIN', 'unavailable'],
+  researchFull: ['RESEARCH_MEMORY_FULL'],
+  directoryUnavailable: ['DIRECTORY_UNAVAILABLE'],
 }
 
 const REASONS = new Map(

@@ -7,7 +7,13 @@ export const recordsOf = (value: unknown): Record<string, unknown>[] =>
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value : undefined
 
-const FAILED_STATUS = new Set<unknown>(['error', 'not_found', 'chapter_not_found', 'chapter_ambiguous'])
+const FAILED_STATUS = new Set<unknown>([
+  'error',
+  'not_found',
+  'chapter_not_found',
+  'chapter_ambiguous',
+  'unavailable',
+])
 
 export function hasFailed({ state, resultPreview }: ToolItem): boolean {
   if (state === 'error') return true

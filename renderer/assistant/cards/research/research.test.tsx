@@ -15,6 +15,12 @@ test.each([
     /Emma · .*3.*0–6,000 \/ 18,000/,
   ],
   [
+    'read_research_source',
+    { name: 'Emma', filter: { number: 3 } },
+    { kind: 'research_material_receipt', status: 'unavailable' },
+    /The text of the book isn’t at hand/,
+  ],
+  [
     'list_research',
     {},
     { items: [{ reportId: 'r', title: 'Why Emma holds', bookTitle: 'Emma' }] },
@@ -22,7 +28,8 @@ test.each([
   ],
 ])('%s shows what was read, never the words', (toolName, args, result, expected) => {
   const item = {
-    id: 'call',
+    // A row that was opened once stays open.
+    id: String(expected),
     kind: 'tool' as const,
     sequence: 1,
     startedAt: 1,

@@ -103,5 +103,13 @@ export const cards = {
   'ai.assistant.toolFailure.notFound': 'It was not found.',
   'ai.assistant.toolFailure.validation': 'The assistant made a mistake in its call and corrects it.',
   'ai.assistant.toolFailure.scopeDenied': 'The assistant may not change this from here.',
+  'ai.assistant.toolFailure.quoteCheck': 'A quotation doesn’t match the book. The assistant corrects it.',
+  'ai.assistant.toolFailure.copied': 'It repeated the book word for word. The assistant says it differently.',
+  'ai.assistant.toolFailure.researchReload':
+    'The text of the book isn’t at hand. The assistant says what it needs.',
+  'ai.assistant.toolFailure.researchFull':
+    'No more of the book fits into this answer. Write “go on” to continue.',
+  'ai.assistant.toolFailure.directoryUnavailable':
+    'Official reports and templates can’t be reached right now.',
   'ai.assistant.toolFailure.generic': 'It did not work.',
 } satisfies Record<keyof typeof source, string>

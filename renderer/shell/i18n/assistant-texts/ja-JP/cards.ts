@@ -102,5 +102,12 @@ export const cards = {
   'ai.assistant.toolFailure.notFound': '見つかりませんでした。',
   'ai.assistant.toolFailure.validation': 'アシスタントの指定に誤りがあり、直してやり直します。',
   'ai.assistant.toolFailure.scopeDenied': 'アシスタントはここからは変更できません。',
+  'ai.assistant.toolFailure.quoteCheck': '引用が本と一致しません。アシスタントが直します。',
+  'ai.assistant.toolFailure.copied': '本の文章をそのまま写していました。アシスタントが言い換えます。',
+  'ai.assistant.toolFailure.researchReload':
+    '本の本文が手元にありません。必要なものはアシスタントが伝えます。',
+  'ai.assistant.toolFailure.researchFull':
+    'この回答ではこれ以上読み込めません。「続けて」と送ると続きを読みます。',
+  'ai.assistant.toolFailure.directoryUnavailable': '公式のレポートとテンプレートに今は接続できません。',
   'ai.assistant.toolFailure.generic': 'うまくいきませんでした。',
 } satisfies Record<keyof typeof source, string>

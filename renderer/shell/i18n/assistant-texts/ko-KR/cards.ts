@@ -101,5 +101,12 @@ export const cards = {
   'ai.assistant.toolFailure.notFound': '찾지 못했습니다.',
   'ai.assistant.toolFailure.validation': '도우미의 요청에 잘못이 있어 고쳐서 다시 합니다.',
   'ai.assistant.toolFailure.scopeDenied': '도우미가 여기에서는 바꿀 수 없습니다.',
+  'ai.assistant.toolFailure.quoteCheck': '인용문이 책과 맞지 않아 도우미가 고칩니다.',
+  'ai.assistant.toolFailure.copied': '책의 문장을 그대로 옮겨서 도우미가 다르게 씁니다.',
+  'ai.assistant.toolFailure.researchReload':
+    '지금은 책의 본문을 읽을 수 없습니다. 필요한 것은 도우미가 알려 줍니다.',
+  'ai.assistant.toolFailure.researchFull':
+    '이번 답변에서는 책을 더 읽을 수 없습니다. “계속”이라고 보내면 이어서 읽습니다.',
+  'ai.assistant.toolFailure.directoryUnavailable': '지금은 공식 보고서와 템플릿에 연결할 수 없습니다.',
   'ai.assistant.toolFailure.generic': '실패했습니다.',
 } satisfies Record<keyof typeof source, string>

@@ -100,5 +100,10 @@ export const cards = {
   'ai.assistant.toolFailure.notFound': 'ไม่พบรายการนี้',
   'ai.assistant.toolFailure.validation': 'ผู้ช่วยระบุข้อมูลผิดและจะแก้ไขแล้วลองใหม่',
   'ai.assistant.toolFailure.scopeDenied': 'ผู้ช่วยแก้ไขสิ่งนี้จากที่นี่ไม่ได้',
+  'ai.assistant.toolFailure.quoteCheck': 'ข้อความที่ยกมาไม่ตรงกับหนังสือ ผู้ช่วยจะแก้ไข',
+  'ai.assistant.toolFailure.copied': 'ข้อความนี้ซ้ำกับหนังสือคำต่อคำ ผู้ช่วยจะเรียบเรียงใหม่',
+  'ai.assistant.toolFailure.researchReload': 'ตอนนี้อ่านเนื้อหาของหนังสือไม่ได้ ผู้ช่วยจะบอกว่าต้องใช้อะไร',
+  'ai.assistant.toolFailure.researchFull': 'คำตอบนี้อ่านหนังสือเพิ่มไม่ได้แล้ว ส่ง “ต่อ” เพื่ออ่านต่อ',
+  'ai.assistant.toolFailure.directoryUnavailable': 'ตอนนี้เชื่อมต่อรายงานและเทมเพลตทางการไม่ได้',
   'ai.assistant.toolFailure.generic': 'ไม่สำเร็จ',
 } satisfies Record<keyof typeof source, string>

@@ -102,5 +102,11 @@ export const cards = {
   'ai.assistant.toolFailure.notFound': 'Không tìm thấy.',
   'ai.assistant.toolFailure.validation': 'Trợ lý gọi sai và sẽ sửa lại.',
   'ai.assistant.toolFailure.scopeDenied': 'Trợ lý không được thay đổi mục này từ đây.',
+  'ai.assistant.toolFailure.quoteCheck': 'Một đoạn trích không khớp với sách. Trợ lý sẽ sửa lại.',
+  'ai.assistant.toolFailure.copied': 'Đoạn này chép nguyên văn sách. Trợ lý sẽ diễn đạt lại.',
+  'ai.assistant.toolFailure.researchReload': 'Hiện không đọc được nội dung sách. Trợ lý sẽ cho biết cần gì.',
+  'ai.assistant.toolFailure.researchFull':
+    'Lượt này không đọc thêm được nữa. Hãy gửi “tiếp tục” để đọc tiếp.',
+  'ai.assistant.toolFailure.directoryUnavailable': 'Hiện không kết nối được với báo cáo và mẫu chính thức.',
   'ai.assistant.toolFailure.generic': 'Không thành công.',
 } satisfies Record<keyof typeof source, string>

@@ -99,5 +99,10 @@ export const cards = {
   'ai.assistant.toolFailure.notFound': '没有找到。',
   'ai.assistant.toolFailure.validation': '助手的写法有误，会改正后重试。',
   'ai.assistant.toolFailure.scopeDenied': '助手在这里不能改动它。',
+  'ai.assistant.toolFailure.quoteCheck': '有一处引文和原书对不上，助手会改正。',
+  'ai.assistant.toolFailure.copied': '这段照抄了原书，助手会换一种说法。',
+  'ai.assistant.toolFailure.researchReload': '现在读不到这本书的正文，助手会说明需要什么。',
+  'ai.assistant.toolFailure.researchFull': '这一轮读不下更多内容了，发送「继续」即可接着读。',
+  'ai.assistant.toolFailure.directoryUnavailable': '暂时连不上官方报告和模板。',
   'ai.assistant.toolFailure.generic': '没有成功。',
 }
