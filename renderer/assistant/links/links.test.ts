@@ -75,6 +75,7 @@ test.each<[string, ToolItem[], object[]]>([
       call('write_chapter_content', { chapterId: 'c' }),
       call('write_chapter_content', { chapterId: 'd', success: false }),
       call('fetch_assets', { assetId: 'e' }),
+      call('manage_template_components', { status: 'committed', templateId: 'f' }),
     ],
     [{ ref: { kind: 'chapter', id: 'a b', projectId: 'p' } }, { ref: { id: 'c' } }],
   ],

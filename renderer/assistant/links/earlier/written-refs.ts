@@ -17,6 +17,8 @@ export function earlierWrittenRefs(item: ToolItem): Ref[] {
   const title = textOf(told.title) ?? textOf(told.name) ?? ''
   const byAddress = refAt(textOf(result.path), title)
   if (byAddress) return [byAddress]
+  // Today's tools name what they have written, and may tell other ids.
+  if (!earlierTool(item.toolName)) return []
   const named = IDS.flatMap(([member, kind]) => {
     const id = textOf(told[member])
     return id ? { kind, id, title, projectId: textOf(told.projectId) } : []
