@@ -36,8 +36,13 @@ export function isApplicable(updateBytes: Uint8Array): boolean {
  * The body of a new chapter: one empty paragraph. Another device may have the chapter before its text, and what it begins
  * with must then be the same paragraph, or the chapter would have two.
  */
-export const emptyChapterYjsState = (chapterId: string): Uint8Array =>
-  stateWrittenAlike([paragraphOf('')], chapterId)
+export const emptyChapterYjsState = (chapterId: string): Uint8Array => {
+  const nodes = [paragraphOf('')]
+  // The same for all chapters, of which a plan may bring a thousand.
+  emptyDraft ??= draftOf(nodes)
+  return stateWrittenAlike(nodes, emptyDraft, chapterId)
+}
+let emptyDraft: Uint8Array | undefined
 
 /**
  * The body of a chapter that has only editor content so far. Two devices may both do this before they meet,
@@ -45,11 +50,15 @@ export const emptyChapterYjsState = (chapterId: string): Uint8Array =>
  * from the encoded body itself: equal bytes are the same writing, and whatever differs by one byte (another
  * version of a library, say) is a body of its own and never mixed with the first, letter by letter.
  */
-export const seedYjsStateFromContent = (contentJson: string): Uint8Array =>
-  stateWrittenAlike(parseContent(contentJson))
+export function seedYjsStateFromContent(contentJson: string): Uint8Array {
+  const nodes = parseContent(contentJson)
+  return stateWrittenAlike(nodes, draftOf(nodes))
+}
 
-function stateWrittenAlike(nodes: readonly SerializedNode[], chapterId = ''): Uint8Array {
-  const draft = Y.encodeStateAsUpdate(documentWith(nodes, 0))
+const draftOf = (nodes: readonly SerializedNode[]): Uint8Array =>
+  Y.encodeStateAsUpdate(documentWith(nodes, 0))
+
+function stateWrittenAlike(nodes: readonly SerializedNode[], draft: Uint8Array, chapterId = ''): Uint8Array {
   const identity = sha256(Buffer.concat([draft, Buffer.from(chapterId)]))
   return Y.encodeStateAsUpdate(documentWith(nodes, Number.parseInt(identity.slice(0, 8), 16)))
 }
