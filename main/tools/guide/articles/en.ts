@@ -273,7 +273,8 @@ export const en: Articles = [
         intro:
           'The assistant reads a book and writes a report on how it works: whom it grips, by what, and how you can do the same in your own story.',
         steps: [
-          'In a conversation that belongs to no novel, type “/deconstruct” and drop the book into the message: an EPUB, Word or text file. Look through its chapters and press {import.dialog.commit}.',
+          'Open {nav.references} in the sidebar and press {deconstruction.create.title}. Choose a book that you have imported, or press {deconstruction.create.import}: an EPUB, Word or text file.',
+          'Or type “/deconstruct” in a conversation that belongs to no novel, and drop the book into the message.',
           'Say what you care about, or just send the message. A long book takes several: “go on” continues where the assistant has stopped.',
           'Type “@” in any message to point at the report. The assistant then plans or writes with it.',
           'To write a novel of your own by its methods, ask for a template made from the report.',
@@ -293,6 +294,18 @@ export const en: Articles = [
           'Press {templates.novel.title}, fill in the names, and the novel stands there.',
         ],
         tips: 'To plan the novel with the assistant, open {dashboard.projectShelf.moreActions} there and choose {templates.edit.planWithAssistant}. Nothing is created before you agree.',
+      },
+      {
+        id: 'research-reports',
+        title: 'Read a research report, and use it',
+        intro: 'A report shows how a book holds its readers, with figures counted in its text.',
+        steps: [
+          'Open {nav.references} in the sidebar, and there {researchReferences.reports}.',
+          'Select a passage to write a note beside it, or to ask the assistant about it. {reportReader.notes} leads back to each.',
+          '{reportReader.writeWithStep} hands a step to the assistant as it is.',
+          '{reportReader.createNovel} begins a novel by the methods of the report. The menu beside it takes them into one that you have.',
+        ],
+        tips: 'A note that you have left unfinished waits under {reportReader.notes}, also after a crash.',
       },
       {
         id: 'commands',

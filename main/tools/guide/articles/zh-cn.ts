@@ -260,7 +260,8 @@ export const zhCN: Articles = [
         title: '拆一本你佩服的书',
         intro: '助手读完一本书，写成一份报告：它抓住了谁，靠什么抓住，这些办法怎样用到你自己的故事里。',
         steps: [
-          '在不属于任何作品的对话里输入「/deconstruct」，把书拖进消息里，EPUB、Word 或文本文件都行。看看分出的章节，点{import.dialog.commit}。',
+          '点侧栏的{nav.references}，再点{deconstruction.create.title}。选一本导入过的书，或者点{deconstruction.create.import}，EPUB、Word 或文本文件都行。',
+          '也可以在不属于任何作品的对话里输入「/deconstruct」，把书拖进消息里。',
           '说说你关心什么，或者直接发送。书长的话要分几次读，说「继续」，助手就从停下的地方接着读。',
           '在任何一条消息里输入「@」，就能引用这份报告，让助手照着它计划或写作。',
           '想照它的手法写自己的小说，可以请助手从报告里提取模板。',
@@ -279,6 +280,18 @@ export const zhCN: Articles = [
           '按{templates.novel.title}，填好名字，新作品就在那里。',
         ],
         tips: '想和助手一起规划，打开那里的{dashboard.projectShelf.moreActions}，选{templates.edit.planWithAssistant}。你确认以前，什么都不会创建。',
+      },
+      {
+        id: 'research-reports',
+        title: '读研究报告，用到自己的书里',
+        intro: '报告讲一本书怎样留住读者，图表都是从原文里数出来的。',
+        steps: [
+          '点侧栏的{nav.references}，再点{researchReferences.reports}。',
+          '选中一段话，可以在旁边写笔记，也可以问助手。{reportReader.notes}里点一条，就回到那段话。',
+          '{reportReader.writeWithStep}会把这一步原样交给助手。',
+          '{reportReader.createNovel}照报告的写法开始一部新作品；旁边的菜单可以把它用到已有的作品里。',
+        ],
+        tips: '没写完的笔记会留在{reportReader.notes}里，程序意外退出也不会丢。',
       },
       {
         id: 'commands',

@@ -80,7 +80,7 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
         <div className="flex flex-col gap-4">
           <section>
             <header className="flex min-h-7 items-center">
-              <h3 className="grow font-medium">{t('deconstruction.create.which')}</h3>
+              <h3 className="grow text-[14px] leading-5 font-medium">{t('deconstruction.create.which')}</h3>
               <Button
                 variant="ghost"
                 size="sm"

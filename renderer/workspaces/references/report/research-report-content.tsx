@@ -34,7 +34,7 @@ export function ResearchReportContent({
   drawn,
   drawAll,
 }: ResearchReportContentProps) {
-  const { sections, tips } = structure
+  const { sections } = structure
   const shown = shownSections(structure)
   const { container, active } = useReportContents(sections.map(({ key }) => key).join('|'))
   const jump = (key: ReportSectionKey) => {
@@ -78,7 +78,7 @@ export function ResearchReportContent({
             </Fragment>
           )
         })}
-        {drawn < shown.length ? <div {...{ [DRAWING]: '' }} /> : <ReportChecklist tips={tips} />}
+        {drawn < shown.length ? <div {...{ [DRAWING]: '' }} /> : <ReportChecklist snapshot={snapshot} />}
       </div>
     </>
   )

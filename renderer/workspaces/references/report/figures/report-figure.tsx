@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { drawAside } from '../../../../shell/index.ts'
 
 interface FigureTable {
   head: readonly string[]
@@ -24,33 +25,41 @@ export function ReportFigure({ title, legend, note, table, className, children }
       </figcaption>
       {children}
       {note && <p className="report-supporting mt-1">{note}</p>}
-      {table && (
-        // Never seen, and so never laid out: of a long book that would take a second.
-        <div className="report-figure-table">
-          <table>
-            <caption>{title}</caption>
-            <thead>
-              <tr>
-                {table.head.map((name, at) => (
-                  <th key={at} scope="col">
-                    {name}
-                  </th>
-                ))}
-              </tr>
-            </thead>
-            <tbody>
-              {table.rows.map(([name, ...values], row) => (
-                <tr key={row}>
-                  <th scope="row">{name}</th>
-                  {values.map((value, at) => (
-                    <td key={at}>{value}</td>
-                  ))}
-                </tr>
-              ))}
-            </tbody>
-          </table>
-        </div>
-      )}
+      {table && <FigureValues title={title} table={table} />}
     </figure>
   )
+}
+
+/** Never seen, and so never laid out. A long book has tens of thousands of values: they are written after the figure is there. */
+function FigureValues({ title, table }: { title: string; table: FigureTable }) {
+  const element = useRef<HTMLTableElement>(null)
+  useEffect(() => drawAside(() => element.current && writeValues(element.current, table)), [table])
+  return (
+    <div className="report-figure-table">
+      <table ref={element}>
+        <caption>{title}</caption>
+      </table>
+    </div>
+  )
+}
+
+function writeValues(element: HTMLTableElement, { head, rows }: FigureTable): void {
+  const heading = (name: string | number, scope: string) => {
+    const cell = document.createElement('th')
+    cell.scope = scope
+    cell.textContent = String(name)
+    return cell
+  }
+  element.tHead?.remove()
+  while (element.tBodies[0]) element.tBodies[0].remove()
+  element
+    .createTHead()
+    .insertRow()
+    .append(...head.map((name) => heading(name, 'col')))
+  const body = element.createTBody()
+  for (const [name = '', ...values] of rows) {
+    const row = body.insertRow()
+    row.append(heading(name, 'row'))
+    for (const value of values) row.insertCell().textContent = String(value)
+  }
 }

@@ -62,13 +62,24 @@ export function selectionAnchor(map: TextMap, range: Range): NoteAnchor | undefi
 /** Where a passage stands now; undefined when other words do. */
 export function noteRange({ text, spans }: TextMap, { start, end, quote }: NoteAnchor): Range | undefined {
   if (text.slice(start, end) !== quote) return undefined
-  const first = spans.find((span) => span.start <= start && start < span.end)
-  const last = spans.find((span) => span.start < end && end <= span.end)
+  const first = spans[firstWhere(spans, (span) => span.end > start)]
+  const last = spans[firstWhere(spans, (span) => span.end >= end)]
   if (!first || !last) return undefined
   const range = document.createRange()
   range.setStart(first.node, start - first.start)
   range.setEnd(last.node, end - last.start)
   return range
+}
+
+/** Of places in their order, the first one that is far enough. */
+function firstWhere(spans: readonly TextSpan[], isFarEnough: (span: TextSpan) => boolean): number {
+  let [low, high] = [0, spans.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (isFarEnough(spans[middle]!)) high = middle
+    else low = middle + 1
+  }
+  return low
 }
 
 const BLOCKS = 'p, li, h3, h4, td, th, pre'

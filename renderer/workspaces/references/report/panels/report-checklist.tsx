@@ -1,17 +1,19 @@
 import { ArrowUpRight } from 'lucide-react'
-import { useId } from 'react'
+import { useId, useMemo } from 'react'
+import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { Button, Heading, Icon } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import { useReportDocument } from '../markdown/report-document.ts'
 import { ReportMarkdown } from '../markdown/report-markdown.tsx'
 import { setDefinitionsAside } from '../structure/definitions.ts'
-import type { ReportTip } from '../structure/report-structure.ts'
+import { tipsOf } from '../structure/report-structure.ts'
 
 /** All steps that the report gives along, in one place. */
-export function ReportChecklist({ tips }: { tips: readonly ReportTip[] }) {
+export function ReportChecklist({ snapshot }: { snapshot: MarkdownReport }) {
   const { t } = useTranslation()
   const id = useId()
   const { write } = useReportDocument()
+  const tips = useMemo(() => tipsOf(snapshot), [snapshot])
   if (tips.length < 2) return null
   return (
     <section className="report-checklist" aria-labelledby={id}>

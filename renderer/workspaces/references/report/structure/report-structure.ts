@@ -1,4 +1,5 @@
 import {
+  type MarkdownReport,
   REPORT_SECTION_KEYS,
   type ReportSectionKey,
   type ResearchReportSnapshot,
@@ -24,10 +25,9 @@ export interface ReportStructure {
   hero: { thesis?: string; lead: string }
   /** What is left for the section itself; empty when all of it stands in the hero. */
   bodies: Partial<Record<ReportSectionKey, string>>
-  tips: readonly ReportTip[]
 }
 
-const NOTHING: ReportStructure = { sections: [], outlines: {}, hero: { lead: '' }, bodies: {}, tips: [] }
+const NOTHING: ReportStructure = { sections: [], outlines: {}, hero: { lead: '' }, bodies: {} }
 
 export function reportStructure(snapshot: ResearchReportSnapshot): ReportStructure {
   if (snapshot.version !== 4) return NOTHING
@@ -53,11 +53,14 @@ export function reportStructure(snapshot: ResearchReportSnapshot): ReportStructu
     outlines,
     hero,
     bodies,
-    tips: written.flatMap((section) =>
-      reportTips(snapshot[section]!).map((markdown) => ({ section, markdown })),
-    ),
   }
 }
+
+/** All steps to take, with the sections in which they stand. */
+export const tipsOf = (snapshot: MarkdownReport): ReportTip[] =>
+  REPORT_SECTION_KEYS.flatMap((section) =>
+    reportTips(snapshot[section] ?? '').map((markdown) => ({ section, markdown })),
+  )
 
 export type ReportAct = (typeof REPORT_ACTS)[number]
 
