@@ -380,7 +380,7 @@ it.each([
   expect(contentOf(stopped)).toEqual(contentOf(direct))
 })
 
-it('puts what was said before messages had parts in front of what was said since', () => {
+it.each([0, 1])('puts what was said before messages had parts in front of parts from %i on', (first) => {
   const said = (id: string, sequence: number, role: string, content_text: string) => ({
     id,
     sequence,
@@ -409,8 +409,8 @@ it('puts what was said before messages had parts in front of what was said since
       said('a2', 4, 'assistant', ''),
     ],
     ai_assistant_message_parts: [
-      { ...part, id: 'p1', message_id: 'u2', ordinal: 1 },
-      { ...part, id: 'p2', message_id: 'a2', ordinal: 2 },
+      { ...part, id: 'p1', message_id: 'u2', ordinal: first },
+      { ...part, id: 'p2', message_id: 'a2', ordinal: first + 1 },
     ],
     ai_assistant_compaction_checkpoints: [
       {

@@ -481,7 +481,10 @@ export const EARLIER_WORDS_MIGRATION: Migration = {
     WHERE m.role IN ('user', 'assistant') AND m.content_text <> ''
       AND NOT EXISTS (SELECT 1 FROM ai_assistant_message_parts p WHERE p.message_id = m.id);
     CREATE TEMP TABLE earlier_conversations AS
-    SELECT session_id, count(*) AS words FROM earlier_words GROUP BY session_id;
+    SELECT session_id, count(*) + coalesce((
+      SELECT max(0, 1 - min(p.ordinal)) FROM ai_assistant_message_parts p
+      WHERE p.session_id = earlier_words.session_id), 0) AS words
+    FROM earlier_words GROUP BY session_id;
 
     DELETE FROM ai_assistant_compaction_checkpoints
     WHERE session_id IN (SELECT session_id FROM earlier_conversations);
