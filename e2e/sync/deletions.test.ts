@@ -97,7 +97,7 @@ test('settings say how sync stands and how much room there is, and a full cloud 
 test('whoever has sync switched off can bring everything back from the cloud', async () => {
   const { page } = inTrain
   await page.getByRole('switch', { name: 'Cloud sync' }).click()
-  await atDesk.ask(async (api) => void (await api.createProject({ title: 'Flood', language: 'en-US' })))
+  await atDesk.ask((api) => api.createProject({ title: 'Flood', language: 'en-US' }))
   await atDesk.ask((api) => api.retrySyncNow())
   await expect
     .poll(async () => {

@@ -15,7 +15,7 @@ import {
 } from '../novel/index.ts'
 import { systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
-import { recordEntityCreate, recordEntityUpdate } from './outbox/index.ts'
+import { listLateCloudDeletions, recordEntityCreate, recordEntityUpdate } from './outbox/index.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
 import { openDataFolder, SyncedComputer } from './synced-computer.ts'
 
@@ -193,6 +193,18 @@ test('the text of a deleted chapter goes from the cloud, unless the chapter live
   ])
   for (const computer of [train, desk])
     expect((await computer.read(chapterId)).trim()).toBe('The lamp answered.')
+})
+
+test('a deletion that does not go through is told, but not while sync is off', async () => {
+  const late = { ...systemEnv, now: () => Date.now() + 120_000 }
+  const told = () => desk.db.read((db) => listLateCloudDeletions(db, late)).map(({ title }) => title)
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  expect(told()).toEqual(['One'])
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  expect(told()).toEqual([])
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await sync(desk, desk)
+  expect(told()).toEqual([])
 })
 
 test('a novel stays in the trash for 30 days from when this computer first sees it there', async () => {

@@ -165,8 +165,9 @@ export function forgetKnownCursors(connection: Connection, owner: string): void 
 /** A deletion that takes no longer than this is worth no word. */
 const LATE_MS = 60_000
 
-/** What is still in the cloud although it was deleted a while ago, the latest first. */
+/** What is still in the cloud although it was deleted a while ago, the latest first; nothing while sync is off. */
 export function listLateCloudDeletions(connection: Connection, env: Env = systemEnv): CloudCleanup[] {
+  if (!isSyncOn(connection)) return []
   const deletions = connection
     .prepare(
       `SELECT id, display_title AS title, cloud_stage AS stage, last_error_code AS failure, created_at AS createdAt
