@@ -21,7 +21,7 @@ export const notifications = {
   'notifications.failed': 'Did not finish',
   'notifications.interrupted': 'Interrupted',
   'notifications.paused': 'Paused',
-  'notifications.downloaded': 'Downloaded; installs when you restart',
+  'notifications.downloaded': 'Downloaded; ready to install',
   'notifications.upgraded': 'Updated',
   'notifications.kind.assistant': 'AI assistant',
   'notifications.kind.consistency': 'Consistency review',

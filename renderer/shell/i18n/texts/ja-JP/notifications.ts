@@ -21,7 +21,7 @@ export const notifications = {
   'notifications.failed': '完了できませんでした',
   'notifications.interrupted': '中断',
   'notifications.paused': '一時停止中',
-  'notifications.downloaded': 'ダウンロード済み。再起動するとインストールされます',
+  'notifications.downloaded': 'ダウンロード済み。いつでもインストールできます',
   'notifications.upgraded': '更新しました',
   'notifications.kind.assistant': 'AIアシスタント',
   'notifications.kind.consistency': '整合性チェック',

@@ -21,7 +21,7 @@ export const notifications = {
   'notifications.failed': '완료하지 못했습니다',
   'notifications.interrupted': '중단됨',
   'notifications.paused': '일시 중지됨',
-  'notifications.downloaded': '다운로드됨. 다시 시작하면 설치됩니다',
+  'notifications.downloaded': '다운로드됨. 언제든 설치할 수 있습니다',
   'notifications.upgraded': '업데이트됨',
   'notifications.kind.assistant': 'AI 도우미',
   'notifications.kind.consistency': '일관성 검토',

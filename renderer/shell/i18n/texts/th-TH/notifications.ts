@@ -21,7 +21,7 @@ export const notifications = {
   'notifications.failed': 'ไม่สำเร็จ',
   'notifications.interrupted': 'ถูกขัดจังหวะ',
   'notifications.paused': 'หยุดชั่วคราว',
-  'notifications.downloaded': 'ดาวน์โหลดแล้ว จะติดตั้งเมื่อเริ่มแอปใหม่',
+  'notifications.downloaded': 'ดาวน์โหลดแล้ว ติดตั้งได้ทุกเมื่อ',
   'notifications.upgraded': 'อัปเดตแล้ว',
   'notifications.kind.assistant': 'ผู้ช่วย AI',
   'notifications.kind.consistency': 'ตรวจความสอดคล้อง',

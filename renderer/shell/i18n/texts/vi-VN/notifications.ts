@@ -21,7 +21,7 @@ export const notifications = {
   'notifications.failed': 'Không hoàn tất',
   'notifications.interrupted': 'Bị gián đoạn',
   'notifications.paused': 'Đã tạm dừng',
-  'notifications.downloaded': 'Đã tải về, sẽ cài khi khởi động lại',
+  'notifications.downloaded': 'Đã tải về, có thể cài bất cứ lúc nào',
   'notifications.upgraded': 'Đã cập nhật',
   'notifications.kind.assistant': 'Trợ lý AI',
   'notifications.kind.consistency': 'Kiểm tra nhất quán',

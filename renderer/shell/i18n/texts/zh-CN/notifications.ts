@@ -21,7 +21,7 @@ export const notifications = {
   'notifications.failed': '没有完成',
   'notifications.interrupted': '已中断',
   'notifications.paused': '已暂停',
-  'notifications.downloaded': '已下载，重新启动后安装',
+  'notifications.downloaded': '已下载，随时可以安装',
   'notifications.upgraded': '已更新',
   'notifications.kind.assistant': 'AI 助手',
   'notifications.kind.consistency': '一致性审查',
