@@ -93,4 +93,21 @@ const SCHEMA = `
     idempotency_key TEXT PRIMARY KEY,
     deleted_at INTEGER NOT NULL
   ) STRICT;
+
+  CREATE TABLE IF NOT EXISTS shared_skills (
+    id INTEGER PRIMARY KEY,
+    account_id TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    share_key TEXT NOT NULL,
+    slug TEXT NOT NULL,
+    language TEXT NOT NULL,
+    is_anonymous INTEGER NOT NULL,
+    texts TEXT NOT NULL,
+    version INTEGER NOT NULL DEFAULT 1,
+    review TEXT NOT NULL DEFAULT 'approved' CHECK (review IN ('approved', 'pending', 'rejected')),
+    reject_reason TEXT NOT NULL DEFAULT '',
+    is_taken_down INTEGER NOT NULL DEFAULT 0,
+    download_count INTEGER NOT NULL DEFAULT 0,
+    published_at INTEGER NOT NULL,
+    UNIQUE (account_id, share_key)
+  ) STRICT;
 `

@@ -11,6 +11,8 @@ import { callerOf } from './identity/caller.ts'
 import { newSecret } from './identity/secrets.ts'
 import { serveIdentity } from './identity/service.ts'
 import { Sessions } from './identity/sessions.ts'
+import { Listings } from './marketplace/listings.ts'
+import { serveMarketplace } from './marketplace/service.ts'
 import { createModelGateway, type GatewayScript } from './models/gateway.ts'
 import type { AskedRequest } from './models/scripted-model.ts'
 import { Pictures } from './pictures/pictures.ts'
@@ -29,6 +31,8 @@ export interface Backend {
   askedRequests: readonly AskedRequest[]
   /** What may happen to a cloud, for tests. */
   cloud: CloudSwitches
+  /** The skills that its accounts share; tests decide how a review of them ends. */
+  listings: Listings
   close(): Promise<void>
 }
 
@@ -68,6 +72,7 @@ export async function startBackend({
   const db = openDatabase(folder, now)
   const flows = new BrowserFlows(now)
   const sessions = new Sessions(db, now, accessTokenSeconds)
+  const listings = new Listings(db, now)
   const copies = new Copies(folder)
   const pictures = new Pictures(folder)
   const cloud = new CloudSwitches(copies, pictures)
@@ -96,6 +101,7 @@ export async function startBackend({
   )
   const grpc = await serveGrpc((router) => {
     gateway?.serve(router)
+    serveMarketplace(router, { listings, callerOf: (context) => callerOf(sessions, context) })
     serveIdentity(router, {
       db,
       folder,
@@ -132,6 +138,7 @@ export async function startBackend({
     },
     askedRequests: gateway?.requests ?? [],
     cloud,
+    listings,
     async close() {
       await Promise.all([api.close(), grpc.close(), syncGrpc.close()])
       copies.close()

@@ -25,11 +25,12 @@ export class TestCloud {
   static async start(): Promise<TestCloud> {
     const folder = mkdtempSync(join(tmpdir(), 'test-cloud-'))
     const cloud = new TestCloud(folder, await startBackend({ folder }))
-    await cloud.#signIn()
+    await cloud.signIn()
     return cloud
   }
 
-  async #signIn(): Promise<void> {
+  /** From now on the tokens are those of this account, which is made when there is none. */
+  async signIn(name = 'Lin'): Promise<void> {
     const baseUrl = this.backend.addresses.LARKSPINDLE_GRPC_URL
     const identity = createClient(IdentityService, createGrpcTransport({ baseUrl }))
     const codeChallenge = createHash('sha256').update(VERIFIER).digest('base64url')
@@ -37,7 +38,7 @@ export class TestCloud {
       redirectMode: 'custom-scheme',
       codeChallenge,
     })
-    const code = new URL(await signInInBrowser(authUrl, 'Lin')).searchParams.get('code') ?? ''
+    const code = new URL(await signInInBrowser(authUrl, name)).searchParams.get('code') ?? ''
     const { session } = await identity.exchangeDesktopLoginCode({ code, state, codeVerifier: VERIFIER })
     this.userId = session!.user!.id
     this.accessToken = session!.accessToken

@@ -12,6 +12,12 @@ export {
 } from './gen/identity/v1/identity_pb.ts'
 export { LLMGatewayService, type ListModelsResponse, ListModelsResponseSchema } from './gen/llm/v1/llm_pb.ts'
 export {
+  type MarketplaceSkill as MarketplaceSkillMessage,
+  type MarketplaceSkillDetail as MarketplaceSkillDetailMessage,
+  MarketplaceService,
+  SkillTakedownReason,
+} from './gen/marketplace/v1/marketplace_pb.ts'
+export {
   type MetadataChange,
   MetadataFenceViolation_Kind,
   MetadataFenceViolationSchema,

@@ -1,6 +1,8 @@
 // Skills: what an author, the program or the marketplace has written down for the assistant, and which novels follow it.
 import type { Subsystem } from '../runtime/index.ts'
 import { registerAgentSkillHandlers } from './handlers.ts'
+import { registerMarketplaceHandlers } from './marketplace/handlers.ts'
+import { startMarketplaceUpdateCheckerWiring } from './marketplace/update-checker.ts'
 import { seedBundledAgentSkills } from './shipped/seed-skills.ts'
 
 export {
@@ -42,5 +44,7 @@ export { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/a
 
 export const skillsSubsystem: Subsystem = {
   registerAgentSkillHandlers,
+  registerMarketplaceHandlers,
+  startMarketplaceUpdateCheckerWiring,
   seedBundledAgentSkills: (connection) => seedBundledAgentSkills(connection),
 }

@@ -30,6 +30,10 @@ export const REFUSAL_REASONS = [
   'protected',
   /** With the `skill` as it is now. */
   'text_changed',
+  /** Of the marketplace: this program can't use it. */
+  'listing_unfit',
+  /** The skill may hold what somebody else has written. */
+  'foreign_text',
   // Of templates.
   /** The novel that was asked for was made before, and its author has deleted it. */
   'novel_gone',

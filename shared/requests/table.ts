@@ -256,7 +256,6 @@ export const REQUESTS = {
   agentSkillUpdate: { member: 'updateAgentSkill' },
   agentSkillDelete: { member: 'deleteAgentSkill' },
   agentSkillRestore: { member: 'restoreAgentSkill' },
-  agentSkillDetachMarketplace: { member: 'detachMarketplaceSkill' },
   agentSkillListInvocableCommands: { member: 'listInvocableCommands', signedOut: true },
   agentSkillListTools: { member: 'listAgentTools', signedOut: true },
   agentSkillListBindings: { member: 'listSkillBindings', signedOut: true },

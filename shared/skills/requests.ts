@@ -1,4 +1,12 @@
 import type { ToolName } from '../assistant/index.ts'
+import type { Language } from '../text/index.ts'
+import type {
+  MarketplacePage,
+  MarketplaceSearch,
+  MarketplaceSkillDetail,
+  SharedSkill,
+  SkillUpdateStatus,
+} from './marketplace.ts'
 import type {
   InvocableCommand,
   SkillAgent,
@@ -42,6 +50,12 @@ export interface SkillChange {
   locale?: SkillLocale
 }
 
+export interface InstalledSkill {
+  installed: SkillDetail
+  /** Too much is on, so this one is off. */
+  budgetDeferred: boolean
+}
+
 export interface SkillRequests {
   agentSkillList: { input: { locale?: SkillLocale } | void; result: SkillSummary[] }
   agentSkillGet: { input: { id: string; locale?: SkillLocale }; result: SkillDetail | null }
@@ -50,7 +64,6 @@ export interface SkillRequests {
   agentSkillUpdate: { input: SkillChange; result: SkillDetail }
   agentSkillDelete: { input: { id: string }; result: { deleted: true } }
   agentSkillRestore: { input: { id: string }; result: SkillDetail }
-  agentSkillDetachMarketplace: { input: { id: string }; result: SkillDetail | null }
   agentSkillListInvocableCommands: {
     input: { scopeType?: 'global' | 'project'; projectId?: string | null; locale?: SkillLocale } | void
     result: InvocableCommand[]
@@ -67,4 +80,20 @@ export interface SkillRequests {
     input: { projectId: string; bindingId?: string; skillId?: string }
     result: SkillBindingResult
   }
+
+  marketplaceList: { input: MarketplaceSearch | void; result: MarketplacePage }
+  marketplaceGet: { input: { id: number }; result: MarketplaceSkillDetail }
+  /** Adds a skill of the marketplace, or brings one that was added up to date. */
+  marketplaceDownload: { input: { id: number }; result: InstalledSkill }
+  /** The same request again shares nothing twice. */
+  marketplaceShare: {
+    input: { id: string; language: Language; anonymous: boolean }
+    result: SharedSkill
+  }
+  /** Sends the skill as it is by now. */
+  marketplaceUpdateShare: { input: { sharedMarketplaceId: number }; result: SharedSkill }
+  marketplaceUnshare: { input: { sharedMarketplaceId: number }; result: { ok: true } }
+  marketplaceMySkills: { input: void; result: SharedSkill[] }
+  /** Also does what they ask for: every window hears of skills that were withdrawn. */
+  marketplaceCheckUpdates: { input: void; result: SkillUpdateStatus[] }
 }

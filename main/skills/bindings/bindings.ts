@@ -163,17 +163,11 @@ export function activateSkillForProject(
   if (!activation.ok) return activation
   for (const id of replaceBindingIds) tombstoneEntity(connection, 'project_skill_bindings', id, env)
   const { kind, ref } = activation.ref
-  const bindingId = activation.existingBindingId ?? projectSkillBindingId(projectId, activation.ref)
   const now = env.now()
-  if (activation.existingBindingId === null) {
-    statement(
-      connection,
-      `INSERT INTO project_skill_bindings (
-         id, project_id, skill_ref_kind, skill_ref, resolved_skill_id, created_at, updated_at
-       ) VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    ).run(bindingId, projectId, kind, ref, skillId, now, now)
-    recordEntityCreate(connection, 'project_skill_bindings', bindingId, env)
-    return { ok: true, bindingId }
+  const bindingId = activation.existingBindingId
+  if (bindingId === null) {
+    const binding = { projectId, ref: { kind, ref }, skillId, createdAt: now }
+    return { ok: true, bindingId: insertBinding(connection, binding, env) }
   }
   const { changes } = statement(
     connection,
@@ -182,6 +176,40 @@ export function activateSkillForProject(
   ).run(now, now, skillId, bindingId)
   if (changes) recordEntityRestore(connection, 'project_skill_bindings', bindingId, env)
   return { ok: true, bindingId }
+}
+
+function insertBinding(
+  connection: Connection,
+  {
+    projectId,
+    ref,
+    skillId,
+    createdAt,
+  }: { projectId: string; ref: SkillRef; skillId: string; createdAt: number },
+  env: Env,
+): string {
+  const id = projectSkillBindingId(projectId, ref)
+  statement(
+    connection,
+    `INSERT INTO project_skill_bindings (
+       id, project_id, skill_ref_kind, skill_ref, resolved_skill_id, created_at, updated_at
+     ) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+  ).run(id, projectId, ref.kind, ref.ref, skillId, createdAt, env.now())
+  recordEntityCreate(connection, 'project_skill_bindings', id, env)
+  return id
+}
+
+/** A listing has become the author's own skill: the novels that followed it follow that one, in the same order. */
+export function moveBindings(connection: Connection, listingId: number, skillId: string, env: Env): void {
+  const bindings = statement(
+    connection,
+    `SELECT id, project_id AS projectId, created_at AS createdAt FROM project_skill_bindings
+     WHERE skill_ref_kind = 'marketplace' AND skill_ref = ? AND deleted_at IS NULL`,
+  ).all(String(listingId)) as { id: string; projectId: string; createdAt: number }[]
+  for (const { id, projectId, createdAt } of bindings) {
+    tombstoneEntity(connection, 'project_skill_bindings', id, env)
+    insertBinding(connection, { projectId, ref: { kind: 'user', ref: skillId }, skillId, createdAt }, env)
+  }
 }
 
 /** A style gives way to a style of the same novel, and to nothing else. */

@@ -3,7 +3,7 @@ import type { MessageKey } from '../i18n/translate.ts'
 const PRIORITIES = ['blocking', 'action', 'info'] as const
 
 export interface RootBannerEvent {
-  id: 'sync' | 'chapter-closure' | 'reset-notice'
+  id: 'sync' | 'skill-takedown' | 'chapter-closure' | 'reset-notice'
   priority: (typeof PRIORITIES)[number]
   /** Its name, while it is collapsed. */
   labelKey: MessageKey

@@ -3,10 +3,12 @@ import { useEffect, useState } from 'react'
 import { Button } from '../../kit/index.ts'
 import { isResetWarning, ResetStartupNotice, useResetNoticeStore } from '../device/reset-notice.tsx'
 import { useTranslation } from '../i18n/use-translation.ts'
+import { useAppStore } from '../stores/app-store.ts'
 import { useSyncHealthObserver } from '../sync/sync-health-store.ts'
 import { SyncStatusBanner, useSyncNotice } from '../sync/sync-status-banner.tsx'
 import { arrangeBanners, NO_CHOICES, reconcileBanners, type RootBannerEvent } from './order.ts'
 import { useRaisedBannerStore } from './raised-banner.tsx'
+import { SkillTakedownNotice, useSkillTakedowns } from './skill-takedown-notice.tsx'
 
 const showRaisedBanner = (place: HTMLElement | null) => useRaisedBannerStore.setState({ place })
 
@@ -17,12 +19,21 @@ export function RootBannerSlot() {
   const sync = useSyncNotice()
   const { notice: reset, load } = useResetNoticeStore()
   useEffect(() => void load(), [load])
+  useSkillTakedowns()
+  const takedown = useAppStore((app) => app.skillTakedownNotice)
   const isChapterGone = useRaisedBannerStore((banner) => banner.isRaised)
 
   const events: RootBannerEvent[] = []
   if (sync) {
     const priority = sync.kind === 'blocked' ? 'blocking' : 'info'
     events.push({ id: 'sync', priority, labelKey: 'settings.cloudSync' })
+  }
+  if (takedown) {
+    events.push({
+      id: 'skill-takedown',
+      priority: 'action',
+      labelKey: 'notifications.banner.skillTakedown',
+    })
   }
   if (isChapterGone) {
     events.push({
@@ -50,6 +61,7 @@ export function RootBannerSlot() {
       {expanded?.id === 'sync' && sync && (
         <SyncStatusBanner notice={sync} onCollapse={() => collapse('sync')} />
       )}
+      {expanded?.id === 'skill-takedown' && takedown && <SkillTakedownNotice takedown={takedown} />}
       {expanded?.id === 'chapter-closure' && (
         <div className="flex min-h-8.5 max-w-200 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.75 ps-3 pe-1 shadow-(--shadow-med) ring-1 ring-(--mark-finding)">
           <div ref={showRaisedBanner} className="min-w-0 grow" />

@@ -1,7 +1,6 @@
 import { create } from 'zustand'
 import type { StartupNotice } from '../../../shared/device/index.ts'
-import { Button, Icon } from '../../kit/index.ts'
-import { cn } from '../cn.ts'
+import { NoticeCard } from '../banners/notice-card.tsx'
 import type { MessageKey } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
@@ -46,37 +45,12 @@ export function ResetStartupNotice({ className }: { className?: string }) {
   const { t } = useTranslation()
   const { notice, dismiss } = useResetNoticeStore()
   if (!notice) return null
-  const isWarning = isResetWarning(notice)
   return (
-    <div
-      role="status"
-      className={cn(
-        'flex items-start gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-2 ps-3 pe-1 ring-1 ring-(--color-border)',
-        isWarning && 'ring-(--mark-finding)',
-        className,
-      )}
-    >
-      <span
-        aria-hidden="true"
-        className={cn('flex h-5 items-center', isWarning && 'text-(--color-text-warning)')}
-      >
-        <Icon icon={isWarning ? 'warning' : 'info'} />
-      </span>
-      <div className="min-w-0 grow">
-        <p className="font-medium">{t('settings.dataReset.notice.title')}</p>
-        {resetNoticeLines(notice).map((key) => (
-          <p key={key}>{t(key)}</p>
-        ))}
-      </div>
-      <Button
-        variant="ghost"
-        size="sm"
-        isIconOnly
-        icon="close"
-        label={t('common.close')}
-        className="-my-1"
-        onClick={dismiss}
-      />
-    </div>
+    <NoticeCard isWarning={isResetWarning(notice)} onClose={dismiss} className={className}>
+      <p className="font-medium">{t('settings.dataReset.notice.title')}</p>
+      {resetNoticeLines(notice).map((key) => (
+        <p key={key}>{t(key)}</p>
+      ))}
+    </NoticeCard>
   )
 }

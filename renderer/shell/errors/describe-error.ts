@@ -67,6 +67,8 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   built_in_text: 'settings.skills.refused.builtInText',
   protected: 'settings.skills.refused.protected',
   text_changed: 'settings.skills.refused.textChanged',
+  listing_unfit: 'settings.skills.refused.listingUnfit',
+  foreign_text: 'settings.skills.refused.foreignText',
   novel_gone: 'common.refusal.novelGone',
   plan_changed: 'common.refusal.planChanged',
   template_unfit: 'common.refusal.templateUnfit',

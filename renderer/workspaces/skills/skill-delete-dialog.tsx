@@ -1,5 +1,8 @@
+import { useState } from 'react'
 import type { SkillSummary } from '../../../shared/skills/index.ts'
+import { CheckboxInput } from '../../kit/index.ts'
 import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../shell/index.ts'
+import { sharedListingOf } from './market/use-market.ts'
 import { useBoundProjectCount } from './use-bound-project-count.ts'
 
 interface SkillDeleteDialogProps {
@@ -14,8 +17,12 @@ export function SkillDeleteDialog({ skill, onDone, onCancel }: SkillDeleteDialog
   const { id, source, displayName, name } = skill
   const isRestored = source === 'built_in'
   const novels = useBoundProjectCount(skill)
+  const listingId = sharedListingOf(skill)
+  const [isWithdrawn, setWithdrawn] = useState(true)
   const action = useAction(
     async () => {
+      if (listingId !== undefined && isWithdrawn)
+        await quillVane.unshareSkill({ sharedMarketplaceId: listingId })
       await (isRestored ? quillVane.restoreAgentSkill({ id }) : quillVane.deleteAgentSkill({ id }))
       onDone()
     },
@@ -38,6 +45,14 @@ export function SkillDeleteDialog({ skill, onDone, onCancel }: SkillDeleteDialog
       error={action.error}
       onConfirm={() => void action.run()}
       onCancel={onCancel}
-    />
+    >
+      {listingId !== undefined && (
+        <CheckboxInput
+          label={t('settings.skills.delete.withdraw')}
+          value={isWithdrawn}
+          onChange={setWithdrawn}
+        />
+      )}
+    </ConfirmDialog>
   )
 }

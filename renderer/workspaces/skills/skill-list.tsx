@@ -1,4 +1,5 @@
 import { Check, Pencil } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
 import type { SkillSource, SkillSummary } from '../../../shared/skills/index.ts'
 import { Icon, Switch } from '../../kit/index.ts'
 import { cn, type MessageKey, useTranslation } from '../../shell/index.ts'
@@ -23,27 +24,34 @@ export function SkillList({ skills, openId, onOpen, onSwitch }: SkillListProps) 
     const group = inOrder(skills.filter((skill) => skill.source === source))
     if (group.length === 0) return null
     return (
-      <section key={source} aria-labelledby={`skills-${source}`} className="pt-5 first-of-type:pt-6">
-        <h2
-          id={`skills-${source}`}
-          className="px-2 pb-1 text-(length:--text-supporting-size) leading-5 font-normal text-(--color-text-secondary)"
-        >
-          {t(titleKey)}
-        </h2>
-        <ul>
-          {group.map((skill) => (
-            <SkillRow
-              key={skill.id}
-              skill={skill}
-              isOpen={skill.id === openId}
-              onOpen={() => onOpen(skill.id)}
-              onSwitch={() => onSwitch(skill)}
-            />
-          ))}
-        </ul>
-      </section>
+      <SkillGroup key={source} title={t(titleKey)}>
+        {group.map((skill) => (
+          <SkillRow
+            key={skill.id}
+            skill={skill}
+            isOpen={skill.id === openId}
+            onOpen={() => onOpen(skill.id)}
+            onSwitch={() => onSwitch(skill)}
+          />
+        ))}
+      </SkillGroup>
     )
   })
+}
+
+export function SkillGroup({ title, children }: { title: string; children: ReactNode }) {
+  const id = useId()
+  return (
+    <section aria-labelledby={id} className="pt-5">
+      <h2
+        id={id}
+        className="px-2 pb-1 text-(length:--text-supporting-size) leading-5 font-normal text-(--color-text-secondary)"
+      >
+        {title}
+      </h2>
+      <ul>{children}</ul>
+    </section>
+  )
 }
 
 /** By what they are for, so that no switch moves a row. */

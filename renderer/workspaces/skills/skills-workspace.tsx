@@ -7,6 +7,9 @@ import {
   ErrorState,
   quillVane,
   requireSignedInAccount,
+  Tabs,
+  TabsList,
+  TabsPanel,
   TOUR_TARGETS,
   TourHelpButton,
   useAction,
@@ -15,17 +18,25 @@ import {
 } from '../../shell/index.ts'
 import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
 import { hasSkillDraft, readOpenedSkill } from './detail/use-skill-draft.ts'
+import { ListingPanel } from './market/listing-panel.tsx'
+import { MarketList } from './market/market-list.tsx'
+import { type MarketQuery, useListingUpdates } from './market/use-market.ts'
 import { SkillEditorDialog } from './new-skill/skill-editor-dialog.tsx'
 import { SkillDeleteDialog } from './skill-delete-dialog.tsx'
 import { inOrder, SkillList } from './skill-list.tsx'
 
 /** What the assistant has been told to do from now on: a list, and beside it one skill to read or write. */
 export function SkillsWorkspace() {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const { value: skills, error, refresh } = useSkills()
   const [openId, setOpenId] = useState<string>()
   const [wantsSkill, setWantsSkill] = useState<boolean>()
   const [isCreating, setCreating] = useState(false)
+  const [view, setView] = useState<'own' | 'market'>('own')
+  const [query, setQuery] = useState<MarketQuery>({ search: '', language: lang, sort: 'downloads', page: 1 })
+  const [listingId, setListingId] = useState<number>()
+  // Skills that were withdrawn change, and every window says so.
+  useListingUpdates()
   const [destroyed, setDestroyed] = useState<SkillSummary>()
   const switching = useAction(
     ({ id, enabled }: SkillSummary) => quillVane.updateAgentSkill({ id, enabled: !enabled }),
@@ -33,6 +44,7 @@ export function SkillsWorkspace() {
   )
 
   const choose = (id: string) => {
+    setView('own')
     setOpenId(id)
     setWantsSkill(true)
   }
@@ -41,7 +53,10 @@ export function SkillsWorkspace() {
   const nextId = skills && !isThere ? firstShown(skills)?.id : openId
   if (nextId !== openId) setOpenId(nextId)
   /** Where there is room for one of both, the list is there until a skill is chosen, or one is waiting to be saved. */
-  const isListAway = wantsSkill ?? (openId !== undefined && hasSkillDraft(openId))
+  const isListAway =
+    view === 'market'
+      ? listingId !== undefined
+      : (wantsSkill ?? (openId !== undefined && hasSkillDraft(openId)))
   return (
     <div className="@container/skills h-full">
       <div className="grid h-full grid-cols-[304px_minmax(0,1fr)] @max-[760px]/skills:grid-cols-[minmax(0,1fr)]">
@@ -68,28 +83,50 @@ export function SkillsWorkspace() {
             />
           </header>
           <p className="pe-4 text-(--color-text-secondary)">{t('settings.skills.intro')}</p>
-          {error !== undefined && !skills && (
-            <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-              {t('settings.skills.loadFailed')}
-            </ErrorState>
-          )}
-          {switching.error && (
-            <div className="pt-3 pe-4">
-              <ErrorState>{switching.error}</ErrorState>
-            </div>
-          )}
-          {skills && (
-            <SkillList
-              skills={skills}
-              openId={openId}
-              onOpen={choose}
-              onSwitch={(skill) => {
-                if (requireSignedInAccount()) void switching.run(skill)
-              }}
+          <Tabs value={view} onChange={(next) => setView(next === 'market' ? 'market' : 'own')}>
+            <TabsList
+              aria-label={t('settings.skills.views')}
+              className="-ms-3 mt-3"
+              items={[
+                { id: 'own', label: t('settings.skills.viewOwn') },
+                {
+                  id: 'market',
+                  label: t('settings.skills.market.title'),
+                  dataTour: TOUR_TARGETS.skillsMarketTab,
+                },
+              ]}
             />
-          )}
+            <TabsPanel value="own">
+              {error !== undefined && !skills && (
+                <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
+                  {t('settings.skills.loadFailed')}
+                </ErrorState>
+              )}
+              {switching.error && (
+                <div className="pt-3 pe-4">
+                  <ErrorState>{switching.error}</ErrorState>
+                </div>
+              )}
+              {skills && (
+                <SkillList
+                  skills={skills}
+                  openId={openId}
+                  onOpen={choose}
+                  onSwitch={(skill) => {
+                    if (requireSignedInAccount()) void switching.run(skill)
+                  }}
+                />
+              )}
+            </TabsPanel>
+            <TabsPanel value="market" data-tour={TOUR_TARGETS.skillsMarket}>
+              <MarketList query={query} onQuery={setQuery} openId={listingId} onOpen={setListingId} />
+            </TabsPanel>
+          </Tabs>
         </section>
-        {openId !== undefined && (
+        {view === 'market' && listingId !== undefined && (
+          <ListingPanel key={listingId} id={listingId} onBack={() => setListingId(undefined)} />
+        )}
+        {view === 'own' && openId !== undefined && (
           <SkillDetailPanel
             key={openId}
             id={openId}

@@ -13,6 +13,7 @@ const bridge = vi.hoisted(() => ({
   countProjectsBoundToSkill: async () => ({ count: 0 }),
   listAgentTools: async () => [],
   keepUnsavedTexts: async () => {},
+  checkMarketplaceUpdates: async () => [],
   updateAgentSkill: async (change: SkillChange) => {
     const { skill } = store
     if (!skill) throw Object.assign(new Error('Skill not found.'), { code: 'NOT_FOUND' })
@@ -24,7 +25,10 @@ const bridge = vi.hoisted(() => ({
   createAgentSkill: vi.fn(async (draft: SkillDraft & { id?: string }) => ({ ...store.skill, ...draft })),
 }))
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: { ...bridge, onDataChanged: news.onDataChanged } }))
-vi.mock('../../shell/account/auth-store.ts', () => ({ requireSignedInAccount: () => true }))
+vi.mock('../../shell/account/auth-store.ts', () => ({
+  requireSignedInAccount: () => true,
+  useAuthStore: (read: (auth: object) => unknown) => read({ isAuthenticated: true }),
+}))
 vi.mock('@tanstack/react-router', () => ({ useNavigate: () => () => {} }))
 
 const ink = { name: 'ink', description: 'For the hand.', bodyMarkdown: 'Blue.', position: 0 }

@@ -382,6 +382,7 @@ export const en: Articles = [
           'Open {nav.skills} in the sidebar and press {settings.skills.create}. Say what you want and let the assistant write it, or choose {settings.skills.editor.modeManual}.',
           'Be clear under {settings.skills.editor.description}: by that the assistant decides whether to read the skill. Long examples go into {settings.skills.references.title}, which it reads only when it needs them.',
           'The switches in the list say which skills it uses. One without {settings.skills.editor.autoTrigger} starts only when a message begins with “/” and its name.',
+          'Under {settings.skills.market.title} stand the skills that other authors share. Read one, then press {settings.skills.market.add}. To share one of yours, open it and press {settings.skills.share.action}.',
         ],
         tips: 'A built-in skill can be switched off, but its text can’t be changed.',
       },

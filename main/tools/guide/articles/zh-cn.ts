@@ -367,6 +367,7 @@ export const zhCN: Articles = [
           '在侧栏打开{nav.skills}，点{settings.skills.create}。可以说一句想要什么，让助手写，也可以选{settings.skills.editor.modeManual}。',
           '{settings.skills.editor.description}要写清楚：助手靠它判断要不要读这个技能。长例子放进{settings.skills.references.title}，用得上才读。',
           '列表里的开关决定助手用不用它。没有选{settings.skills.editor.autoTrigger}的技能，只有在消息开头输入「/」和它的名称才会用到。',
+          '{settings.skills.market.title}里有别的作者分享的技能：先读一读，再按{settings.skills.market.add}。要分享自己的，打开它，按{settings.skills.share.action}。',
         ],
         tips: '内置技能可以关闭，内容不能改。',
       },

@@ -25,6 +25,8 @@ export const TOUR_TARGETS = {
   skillFieldTools: 'skill-field-tools',
   skillFieldBody: 'skill-field-body',
   skillEditorClose: 'skill-editor-close',
+  skillsMarketTab: 'skills-market-tab',
+  skillsMarket: 'skills-market',
 } as const
 
 export type TourTarget = keyof typeof TOUR_TARGETS

@@ -61,6 +61,8 @@ export const SKILLS_TOUR = [
   step('skillFieldTools', 'tour.skills.fieldTools', 'right'),
   step('skillFieldBody', 'tour.skills.fieldBody', 'right'),
   step('skillEditorClose', 'tour.skills.close', 'bottom', { advanceOnDisappear: 'skillEditor' }),
+  step('skillsMarketTab', 'tour.skills.marketTab', 'bottom', { advanceOnAppear: 'skillsMarket' }),
+  step('skillsMarket', 'tour.skills.market', 'right'),
 ]
 
 /** The guide to what the assistant writes is a dialog of its own. */

@@ -1,15 +1,7 @@
-import { Check, ChevronDown, ChevronUp, Lock } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { Check, Lock } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
-import {
-  Badge,
-  type BadgeVariant,
-  Button,
-  Heading,
-  Icon,
-  MultiSelector,
-  useTruncation,
-} from '../../../kit/index.ts'
+import { Badge, type BadgeVariant, Heading, Icon, MultiSelector } from '../../../kit/index.ts'
 import {
   cn,
   ErrorState,
@@ -23,6 +15,7 @@ import {
 } from '../../../shell/index.ts'
 import { TARGET_KEYS } from '../targets.ts'
 import { useBoundProjectCount } from '../use-bound-project-count.ts'
+import { HeaderFrame, TargetBadges } from './header-frame.tsx'
 
 interface SkillDetailHeaderProps {
   skill: SkillDetail
@@ -33,16 +26,16 @@ interface SkillDetailHeaderProps {
 /** What a skill is, when the assistant uses it, and where. */
 export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDetailHeaderProps) {
   const { t } = useTranslation()
-  const { name, displayName, source, canAutoTrigger, targetAgents } = skill
+  const { name, displayName, source, canAutoTrigger, targetAgents, shareStatus } = skill
   const novels = useBoundProjectCount(skill)
   const status = resolveSkillStatusPill(skill)
   const lockNote = skill.protected
     ? t('settings.skills.protectedLockNote')
     : source === 'built_in' && t('settings.skills.builtInLockNote')
   return (
-    <header className="flex items-start gap-6 @max-[520px]:flex-col @max-[520px]:items-stretch @max-[520px]:gap-3">
-      <div className="min-w-0 grow">
-        <div className="flex min-w-0 flex-wrap items-center gap-2">
+    <HeaderFrame
+      name={
+        <>
           <Heading level={2} className={cn('wrap-anywhere', source === 'user' && 'manuscript')}>
             {displayName || name}
           </Heading>
@@ -54,8 +47,10 @@ export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDet
               </span>
             </Tooltip>
           )}
-        </div>
-        <Facts className="mt-1">
+        </>
+      }
+      facts={
+        <>
           <Badge
             variant={status.variant}
             icon={status.variant === 'success' ? Check : undefined}
@@ -68,46 +63,24 @@ export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDet
           {novels !== undefined && novels > 0 && (
             <span>{t('settings.skills.boundNovels', { count: novels })}</span>
           )}
-        </Facts>
-        <SkillDescription text={skill.description} />
-        <Facts className="mt-2">
-          <span className="flex items-center gap-1.5">
-            {t('settings.skills.detailTargets')}
-            {source === 'user' && !isEdited ? (
-              <TargetChoice skill={skill} />
-            ) : (
-              TARGET_KEYS.filter(([agent]) => targetAgents.includes(agent)).map(([agent, labelKey]) => (
-                <Badge key={agent} label={t(labelKey)} />
-              ))
-            )}
-          </span>
-          <span className="flex items-center gap-1.5">
-            {t('settings.skills.detailActivation')}
-            <Badge
-              label={t(
-                canAutoTrigger
-                  ? 'settings.skills.activationAutoBadge'
-                  : 'settings.skills.activationManualBadge',
-              )}
-            />
-          </span>
-        </Facts>
-      </div>
-      <div className="flex shrink-0 items-center gap-2">{actions}</div>
-    </header>
+          {shareStatus && shareStatus !== 'removed' && (
+            <span>{t(`settings.skills.share.${shareStatus}`)}</span>
+          )}
+        </>
+      }
+      description={skill.description}
+      targets={
+        source === 'user' && !isEdited ? (
+          <TargetChoice skill={skill} />
+        ) : (
+          <TargetBadges targetAgents={targetAgents} />
+        )
+      }
+      canAutoTrigger={canAutoTrigger}
+      actions={actions}
+    />
   )
 }
-
-const Facts = ({ className, children }: { className: string; children: ReactNode }) => (
-  <div
-    className={cn(
-      'flex flex-wrap items-center gap-x-4 gap-y-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)',
-      className,
-    )}
-  >
-    {children}
-  </div>
-)
 
 /** The first that is true of it. */
 function resolveSkillStatusPill(skill: SkillDetail): { labelKey: MessageKey; variant: BadgeVariant } {
@@ -115,30 +88,6 @@ function resolveSkillStatusPill(skill: SkillDetail): { labelKey: MessageKey; var
   if (skill.protected) return { labelKey: 'settings.skills.alwaysOn', variant: 'success' }
   if (skill.enabled) return { labelKey: 'settings.skills.enabledOn', variant: 'success' }
   return { labelKey: 'settings.skills.enabledOff', variant: 'neutral' }
-}
-
-function SkillDescription({ text }: { text: string }) {
-  const { t } = useTranslation()
-  const [isWhole, setWhole] = useState(false)
-  const { ref, isTruncated } = useTruncation({ maxLines: isWhole ? 0 : 1 })
-  return (
-    <div className="mt-3 flex max-w-140 items-start gap-1">
-      <p ref={ref} className={cn('min-w-0 wrap-anywhere select-text', !isWhole && 'truncate')}>
-        {text}
-      </p>
-      {(isTruncated || isWhole) && (
-        <Button
-          variant="ghost"
-          size="sm"
-          label={t(isWhole ? 'settings.skills.descriptionCollapse' : 'settings.skills.descriptionExpand')}
-          endContent={<Icon icon={isWhole ? ChevronUp : ChevronDown} size="sm" />}
-          aria-expanded={isWhole}
-          className="-my-1 shrink-0"
-          onClick={() => setWhole(!isWhole)}
-        />
-      )}
-    </div>
-  )
 }
 
 /** A skill works somewhere: the last place can't be taken away. */

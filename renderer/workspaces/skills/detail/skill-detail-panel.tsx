@@ -1,18 +1,13 @@
-import { ArrowLeft, Pencil, RotateCcw, Trash2 } from 'lucide-react'
+import { Pencil, RotateCcw, Trash2 } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import type { SkillDetail, SkillSummary } from '../../../../shared/skills/index.ts'
 import { Button } from '../../../kit/index.ts'
-import {
-  cn,
-  Delayed,
-  ErrorState,
-  LoadingState,
-  requireSignedInAccount,
-  SkillMarkdown,
-  useSkill,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { requireSignedInAccount, SkillMarkdown, useSkill, useTranslation } from '../../../shell/index.ts'
+import { CopySkill } from '../market/copy-skill.tsx'
+import { ListingUpdate } from '../market/listing-update.tsx'
+import { ShareSkill } from '../market/share-skill.tsx'
 import { fieldsOf, MAIN, projectSkillDocuments } from '../texts/skill-fields.ts'
+import { DetailFrame } from './detail-frame.tsx'
 import { DocumentList } from './document-list.tsx'
 import { SkillDetailHeader } from './skill-detail-header.tsx'
 import { SkillEditor } from './skill-editor.tsx'
@@ -28,6 +23,7 @@ interface SkillDetailPanelProps {
   onDestroy: (skill: SkillSummary) => void
   /** Its author has given up what was left of a skill that is gone. */
   onGone: () => void
+  /** What is written here, or a copy of it, has become another skill. */
   onSavedAsNew: (id: string) => void
 }
 
@@ -56,31 +52,14 @@ export function SkillDetailPanel({
   }
   const shown = edited ?? skill
   return (
-    <section
-      aria-label={shown ? shown.displayName || shown.name : t('nav.skills')}
-      className={cn(
-        '@container flex min-h-0 min-w-0 flex-col border-s border-(--color-border) px-8 pt-10 @max-[520px]:px-4',
-        className,
-      )}
+    <DetailFrame
+      label={shown ? shown.displayName || shown.name : t('nav.skills')}
+      className={className}
+      isLoading={skill === undefined && error === undefined}
+      hasFailed={error !== undefined && !shown}
+      onRetry={refresh}
+      onBack={onBack}
     >
-      <Button
-        variant="ghost"
-        size="sm"
-        icon={ArrowLeft}
-        label={t('nav.skills')}
-        onClick={onBack}
-        className="-ms-2 mb-2 self-start @min-[760px]/skills:hidden"
-      />
-      {error !== undefined && !shown && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-          {t('novel.settings.skills.bodyError')}
-        </ErrorState>
-      )}
-      {skill === undefined && error === undefined && (
-        <Delayed>
-          <LoadingState>{t('novel.settings.skills.bodyLoading')}</LoadingState>
-        </Delayed>
-      )}
       {edited ? (
         <SkillEditor
           opened={edited}
@@ -99,10 +78,11 @@ export function SkillDetailPanel({
             onDestroy={() => {
               if (requireSignedInAccount()) onDestroy(skill)
             }}
+            onCopied={onSavedAsNew}
           />
         )
       )}
-    </section>
+    </DetailFrame>
   )
 }
 
@@ -112,9 +92,10 @@ interface SkillReaderProps {
   edited: 'saved' | 'cancelled' | undefined
   onEdit: () => void
   onDestroy: () => void
+  onCopied: (id: string) => void
 }
 
-function SkillReader({ skill, edited, onEdit, onDestroy }: SkillReaderProps) {
+function SkillReader({ skill, edited, onEdit, onDestroy, onCopied }: SkillReaderProps) {
   const { t } = useTranslation()
   const documents = projectSkillDocuments(fieldsOf(skill))
   const [openId, setOpenId] = useState(MAIN)
@@ -128,6 +109,10 @@ function SkillReader({ skill, edited, onEdit, onDestroy }: SkillReaderProps) {
         actions={
           <>
             {edited === 'saved' && <SavedNote />}
+            {skill.source === 'user' && <ShareSkill skill={skill} />}
+            {skill.source === 'marketplace' && !skill.quarantined && (
+              <CopySkill skill={skill} onCopied={onCopied} />
+            )}
             <Button
               variant="ghost"
               isIconOnly
@@ -146,6 +131,7 @@ function SkillReader({ skill, edited, onEdit, onDestroy }: SkillReaderProps) {
           </>
         }
       />
+      {skill.source === 'marketplace' && <ListingUpdate skill={skill} />}
       <div className="mt-5 grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 border-t border-(--color-border) pt-5 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:auto-rows-max @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
         <DocumentList documents={documents} openId={open.id} onOpen={setOpenId} />
         <div

@@ -68,4 +68,8 @@ export const tours = {
   'tour.aiQuality.startWriting': 'Start writing',
   'tour.aiQuality.chooseProject': 'Choose a novel',
   'ai.assistant.qualityHelp.entry': 'How the assistant writes better',
+  'tour.skills.marketTab.title': 'What others do',
+  'tour.skills.marketTab.body': 'Open the marketplace.',
+  'tour.skills.market.title': 'Marketplace',
+  'tour.skills.market.body': 'Read a skill, then add it. You can share your own, too.',
 } satisfies Record<keyof typeof source, string>

@@ -156,4 +156,65 @@ export const skills = {
   'settings.skills.restore.failed':
     'このスキルを元に戻せませんでした。しばらくしてからもう一度お試しください。',
   'novel.settings.skills.manage': 'スキルを管理',
+  'settings.skills.refused.listingUnfit': 'このスキルはここでは使えないため、追加していません。',
+  'settings.skills.refused.foreignText':
+    'このスキルには他の人の文章が含まれているかもしれません。先に、含まれていないことを確認してください。',
+  'settings.skills.views': '表示するスキル',
+  'settings.skills.viewOwn': '一覧',
+  'settings.skills.market.title': 'マーケット',
+  'settings.skills.market.search': 'マーケットを検索',
+  'settings.skills.market.language': '言語',
+  'settings.skills.market.allLanguages': 'すべての言語',
+  'settings.skills.market.sort': '並び順',
+  'settings.skills.market.downloads': '追加の多い順',
+  'settings.skills.market.newest': '新しい順',
+  'settings.skills.market.others': 'みんなの共有',
+  'settings.skills.market.mine': '自分の共有',
+  'settings.skills.market.empty': 'スキルが見つかりません。',
+  'settings.skills.market.loadFailed':
+    'マーケットを開けませんでした。しばらくしてからもう一度お試しください。',
+  'settings.skills.market.signIn':
+    'サインインすると、ほかの作者のスキルを使ったり、自分のスキルを共有したりできます。',
+  'settings.skills.market.official': '公式',
+  'settings.skills.market.anonymous': '匿名',
+  'settings.skills.market.count': '追加{count}回',
+  'settings.skills.market.add': '追加',
+  'settings.skills.market.added': '追加済み',
+  'settings.skills.market.addFailed':
+    'このスキルを追加できませんでした。しばらくしてからもう一度お試しください。',
+  'settings.skills.market.isOn': '追加しました。アシスタントが使います。',
+  'settings.skills.market.isOff': '追加しましたが、同じ名前のスキルが有効なため、無効のままです。',
+  'settings.skills.market.isDeferred':
+    '保存しましたが、有効なスキルが多すぎるため、無効のままです。先にどれかを無効にしてください。',
+  'settings.skills.market.update': '更新',
+  'settings.skills.market.hasUpdate': '作者が新しい版を公開しました。',
+  'settings.skills.market.updateFailed':
+    'このスキルを更新できませんでした。しばらくしてからもう一度お試しください。',
+  'settings.skills.copy.action': '自分のスキルにコピー',
+  'settings.skills.copy.description': '「{name}」をコピーすると、内容を自由に変えられます。',
+  'settings.skills.copy.taken': 'この名前のスキルはすでにあります。',
+  'settings.skills.copy.confirm': 'コピー',
+  'settings.skills.copy.failed':
+    'このスキルをコピーできませんでした。しばらくしてからもう一度お試しください。',
+  'settings.skills.share.action': 'マーケットで共有',
+  'settings.skills.share.description':
+    'ほかの作者が「{name}」の説明、内容、参考を見て、追加できるようになります。',
+  'settings.skills.share.language': '書かれている言語',
+  'settings.skills.share.anonymous': '自分の名前を表示しない',
+  'settings.skills.share.isOwnText': '他の人が書いた文章は含まれていません',
+  'settings.skills.share.confirm': '共有',
+  'settings.skills.share.failed':
+    'このスキルを共有できませんでした。しばらくしてからもう一度お試しください。',
+  'settings.skills.share.pending': 'マーケット：審査中',
+  'settings.skills.share.published': 'マーケット：公開中',
+  'settings.skills.share.rejected': 'マーケット：不承認',
+  'settings.skills.share.reason': '理由：{reason}',
+  'settings.skills.share.update': '今の内容を公開',
+  'settings.skills.share.updated': 'マーケットに送りました。',
+  'settings.skills.share.withdraw': '取り下げる',
+  'settings.skills.share.withdrawHint': '取り下げても、追加した作者の手元にはコピーが残ります。',
+  'settings.skills.share.withdrawFailed':
+    '取り下げられませんでした。しばらくしてからもう一度お試しください。',
+  'settings.skills.delete.withdraw': 'マーケットからも取り下げる',
+  'settings.skills.market.updated': '更新しました。',
 } satisfies Record<keyof typeof source, string>

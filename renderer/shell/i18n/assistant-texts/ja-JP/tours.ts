@@ -66,4 +66,8 @@ export const tours = {
   'tour.aiQuality.startWriting': '書き始める',
   'tour.aiQuality.chooseProject': '作品を選ぶ',
   'ai.assistant.qualityHelp.entry': 'もっとよく書いてもらうには',
+  'tour.skills.marketTab.title': 'ほかの作者のやり方',
+  'tour.skills.marketTab.body': 'マーケットを開きます。',
+  'tour.skills.market.title': 'スキルマーケット',
+  'tour.skills.market.body': '読んでから追加できます。自分のスキルも共有できます。',
 } satisfies Record<keyof typeof source, string>

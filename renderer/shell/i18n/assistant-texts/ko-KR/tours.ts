@@ -65,4 +65,8 @@ export const tours = {
   'tour.aiQuality.startWriting': '쓰러 가기',
   'tour.aiQuality.chooseProject': '작품 고르기',
   'ai.assistant.qualityHelp.entry': '더 잘 쓰게 하려면',
+  'tour.skills.marketTab.title': '다른 작가의 방식',
+  'tour.skills.marketTab.body': '마켓을 여세요.',
+  'tour.skills.market.title': '스킬 마켓',
+  'tour.skills.market.body': '읽어 보고 추가하세요. 내 스킬도 공유할 수 있습니다.',
 } satisfies Record<keyof typeof source, string>

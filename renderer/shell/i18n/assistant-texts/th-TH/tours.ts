@@ -64,4 +64,8 @@ export const tours = {
   'tour.aiQuality.startWriting': 'เริ่มเขียน',
   'tour.aiQuality.chooseProject': 'เลือกนิยาย',
   'ai.assistant.qualityHelp.entry': 'ทำอย่างไรให้ผู้ช่วยเขียนดีขึ้น',
+  'tour.skills.marketTab.title': 'วิธีของคนอื่น',
+  'tour.skills.marketTab.body': 'เปิดตลาดทักษะ',
+  'tour.skills.market.title': 'ตลาดทักษะ',
+  'tour.skills.market.body': 'อ่านก่อนแล้วค่อยเพิ่ม แบ่งปันของคุณเองได้ด้วย',
 } satisfies Record<keyof typeof source, string>

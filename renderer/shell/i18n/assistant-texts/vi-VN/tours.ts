@@ -68,4 +68,8 @@ export const tours = {
   'tour.aiQuality.startWriting': 'Bắt đầu viết',
   'tour.aiQuality.chooseProject': 'Chọn tác phẩm',
   'ai.assistant.qualityHelp.entry': 'Để trợ lý viết hay hơn',
+  'tour.skills.marketTab.title': 'Cách của người khác',
+  'tour.skills.marketTab.body': 'Hãy mở chợ kỹ năng.',
+  'tour.skills.market.title': 'Chợ kỹ năng',
+  'tour.skills.market.body': 'Đọc rồi thêm. Bạn cũng có thể chia sẻ kỹ năng của mình.',
 } satisfies Record<keyof typeof source, string>

@@ -62,4 +62,8 @@ export const tours = {
   'tour.aiQuality.startWriting': '去写作',
   'tour.aiQuality.chooseProject': '选一部作品',
   'ai.assistant.qualityHelp.entry': '怎样让助手写得更好',
+  'tour.skills.marketTab.title': '别人的做法',
+  'tour.skills.marketTab.body': '打开技能市场。',
+  'tour.skills.market.title': '技能市场',
+  'tour.skills.market.body': '先读一读，再添加。自己的技能也可以分享。',
 }

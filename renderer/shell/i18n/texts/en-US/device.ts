@@ -155,4 +155,11 @@ export const device = {
   'notifications.banner.chapterClosure': 'Chapter deleted',
   'notifications.banner.moreLabel': 'Other notices',
   'notifications.banner.expand': 'Show: {name}',
+  'notifications.banner.skillTakedown': 'Skills have changed',
+  'settings.skills.takedown.quarantinedNotice':
+    'The marketplace has taken these skills down, and the assistant no longer uses them: {names}',
+  'settings.skills.takedown.detachedNotice':
+    'Their authors have withdrawn these skills. They stay here, as your own: {names}',
+  'settings.skills.takedown.releasedNotice':
+    'These skills are back in the marketplace, and the assistant uses them again: {names}',
 } satisfies Record<keyof typeof source, string>

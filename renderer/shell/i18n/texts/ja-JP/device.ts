@@ -158,4 +158,11 @@ export const device = {
   'notifications.banner.chapterClosure': '章が削除されました',
   'notifications.banner.moreLabel': 'ほかのお知らせ',
   'notifications.banner.expand': '表示：{name}',
+  'notifications.banner.skillTakedown': 'スキルの変更',
+  'settings.skills.takedown.quarantinedNotice':
+    'マーケットが次のスキルの公開を停止しました。アシスタントはもう使いません：{names}',
+  'settings.skills.takedown.detachedNotice':
+    '作者が次のスキルを取り下げました。手元には自分のスキルとして残ります：{names}',
+  'settings.skills.takedown.releasedNotice':
+    '次のスキルがマーケットに戻り、アシスタントが再び使います：{names}',
 } satisfies Record<keyof typeof source, string>

@@ -155,4 +155,10 @@ export const device = {
   'notifications.banner.chapterClosure': '회차 삭제됨',
   'notifications.banner.moreLabel': '다른 알림',
   'notifications.banner.expand': '펼치기: {name}',
+  'notifications.banner.skillTakedown': '스킬 변경',
+  'settings.skills.takedown.quarantinedNotice':
+    '마켓이 다음 스킬의 게시를 중단했습니다. 어시스턴트가 더는 쓰지 않습니다: {names}',
+  'settings.skills.takedown.detachedNotice':
+    '작가가 다음 스킬을 내렸습니다. 여기에는 내 스킬로 남습니다: {names}',
+  'settings.skills.takedown.releasedNotice': '다음 스킬이 마켓에 돌아와 어시스턴트가 다시 씁니다: {names}',
 } satisfies Record<keyof typeof source, string>

@@ -146,4 +146,8 @@ export const device = {
   'notifications.banner.chapterClosure': 'ตอนถูกลบแล้ว',
   'notifications.banner.moreLabel': 'การแจ้งเตือนอื่น',
   'notifications.banner.expand': 'แสดง: {name}',
+  'notifications.banner.skillTakedown': 'ทักษะเปลี่ยนไป',
+  'settings.skills.takedown.quarantinedNotice': 'ตลาดทักษะนำทักษะเหล่านี้ออกแล้ว ผู้ช่วยจะไม่ใช้อีก: {names}',
+  'settings.skills.takedown.detachedNotice': 'ผู้เขียนถอนทักษะเหล่านี้แล้ว แต่ยังอยู่ที่นี่เป็นของคุณ: {names}',
+  'settings.skills.takedown.releasedNotice': 'ทักษะเหล่านี้กลับมาในตลาดแล้ว ผู้ช่วยจะใช้อีกครั้ง: {names}',
 } satisfies Record<keyof typeof source, string>

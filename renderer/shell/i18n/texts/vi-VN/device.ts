@@ -154,4 +154,10 @@ export const device = {
   'notifications.banner.chapterClosure': 'Chương đã bị xóa',
   'notifications.banner.moreLabel': 'Thông báo khác',
   'notifications.banner.expand': 'Hiện: {name}',
+  'notifications.banner.skillTakedown': 'Kỹ năng thay đổi',
+  'settings.skills.takedown.quarantinedNotice':
+    'Chợ kỹ năng đã gỡ các kỹ năng này, trợ lý không dùng nữa: {names}',
+  'settings.skills.takedown.detachedNotice':
+    'Tác giả đã rút các kỹ năng này. Chúng vẫn ở đây, thành kỹ năng của bạn: {names}',
+  'settings.skills.takedown.releasedNotice': 'Các kỹ năng này đã trở lại chợ, trợ lý lại dùng chúng: {names}',
 } satisfies Record<keyof typeof source, string>

@@ -146,4 +146,8 @@ export const device = {
   'notifications.banner.chapterClosure': '章节已删除',
   'notifications.banner.moreLabel': '其他提醒',
   'notifications.banner.expand': '展开：{name}',
+  'notifications.banner.skillTakedown': '技能有变化',
+  'settings.skills.takedown.quarantinedNotice': '技能市场下架了这些技能，助手不再用它们：{names}',
+  'settings.skills.takedown.detachedNotice': '作者撤回了这些技能。它们留在这里，成了你自己的：{names}',
+  'settings.skills.takedown.releasedNotice': '这些技能重新上架，助手又会用它们：{names}',
 }
