@@ -1,4 +1,27 @@
-import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
+import {
+  type DefaultTreeAdapterTypes as Html,
+  defaultTreeAdapter as tree,
+  parse,
+  type ParserOptions,
+} from 'parse5'
+
+/** It costs more than any page is worth. */
+export class TooComplexPageError extends Error {
+  override name = 'TooComplexPageError'
+}
+
+/** Counts while it reads: where tags are left open, a few thousand signs can grow into millions of elements. */
+export function parsePage(source: string, maxElements: number): Html.Document {
+  let count = 0
+  const treeAdapter: NonNullable<ParserOptions<Html.DefaultTreeAdapterMap>['treeAdapter']> = {
+    ...tree,
+    createElement(...element) {
+      if (++count > maxElements) throw new TooComplexPageError()
+      return tree.createElement(...element)
+    },
+  }
+  return parse(source, { treeAdapter })
+}
 
 /**
  * The nodes of a page in their order, the first one included; what `isLeftOut` names goes with all that is in it. Pages may

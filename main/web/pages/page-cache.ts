@@ -1,4 +1,3 @@
-import { untilAborted } from '../../network/index.ts'
 import type { readWebPage, ReadWebPageOptions, ReadWebPageResult } from './read-web-page.ts'
 
 type LoadPage = typeof readWebPage
@@ -39,13 +38,13 @@ export function createResearchPageCache(load: LoadPage, maxPages: number): LoadP
     if (known) return known
     const other = underWay.get(key)
     // Whoever stops another call must not stop this one.
-    if (other && other.signal === signal) return signal ? untilAborted(other.page, signal) : other.page
+    if (other && other.signal === signal) return other.page
     const page = loadInto(key, address, options)
     underWay.set(key, { signal, page })
     return page
   }
 }
 
-/** What follows a "#" is a place in the same page. */
+/** What follows a "#" is a place in the same page, unless its scripts go by it as by a path. */
 const keyOf = (address: string, useBrowser: boolean): string =>
-  `${useBrowser ? 'browser' : 'http'}:${address.trim().replace(/#.*$/s, '')}`
+  `${useBrowser ? 'browser' : 'http'}:${address.trim().replace(/#(?![!/]).*$/s, '')}`

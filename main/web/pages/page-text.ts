@@ -1,7 +1,8 @@
 import { cutText, type Language } from '../../../shared/text/index.ts'
+import { TooComplexPageError } from '../html.ts'
 import { type CharsetFallback, decodePage } from './decode-page.ts'
 import { type MediaType, type PageKind, sniffTextualKind } from './media-type.ts'
-import { extractVisibleHtml, TooComplexPageError } from './visible-html.ts'
+import { extractVisibleHtml } from './visible-html.ts'
 
 export const MAX_EXTRACTED_CHARS = 200_000
 const MAX_ELEMENTS = 30_000

@@ -71,6 +71,11 @@ test.each([
   ['nested as deeply as no function could follow', `${'<div>'.repeat(20_000)}Deep`, { text: 'Deep' }],
   ['with more elements than any text needs', '<i>x</i>'.repeat(30_001), 'parse'],
   [
+    'short, and made to grow for ever while it is read',
+    `<p>${Array.from({ length: 6000 }, (_, at) => `<b a${at}>`).join('')}${'<p>x'.repeat(6000)}`,
+    'parse',
+  ],
+  [
     'a frame that scripts would fill',
     '<nav>Menu</nav><div id="root"></div><script src="/a.js"></script>',
     'parse',
@@ -137,11 +142,13 @@ test('a server that stumbles is asked once more, and one that wants us to wait f
     if (url === '/cut' && isFirst) return void response.destroy()
     if (url === '/busy' && isFirst) return void response.writeHead(503).end()
     if (url === '/later') return void response.writeHead(429, { 'retry-after': '86400' }).end()
+    if (url === '/closed') return void response.writeHead(503, { 'retry-after': '86400' }).end()
     response.writeHead(200, { 'content-type': 'text/plain' }).end('Read')
   })
   for (const path of ['/cut', '/busy']) expect(await read(address(path), web)).toMatchObject({ text: 'Read' })
   await expect(read(address('/later'), web)).rejects.toMatchObject({ code: 'status', status: 429 })
-  expect(asked).toEqual(['/cut', '/cut', '/busy', '/busy', '/later'])
+  await expect(read(address('/closed'), web)).rejects.toMatchObject({ code: 'status', status: 503 })
+  expect(asked).toEqual(['/cut', '/cut', '/busy', '/busy', '/later', '/closed'])
 })
 
 test('redirects are followed to public addresses only, and one that wants a cookie is left to the browser', async () => {
@@ -150,6 +157,7 @@ test('redirects are followed to public addresses only, and one that wants a cook
       '/on': '/here',
       '/home': 'http://192.168.1.1/',
       '/cookie': '/cookie',
+      '/lamp': Buffer.from('/灯').toString('latin1'),
     }
     const location = targets[url]
     response.writeHead(location ? 302 : 200, { ...(location && { location }), 'content-type': 'text/plain' })
@@ -157,10 +165,15 @@ test('redirects are followed to public addresses only, and one that wants a cook
   })
   const found = await read(address('/on'), web)
   expect(found).toMatchObject({ text: 'Here', url: expect.stringMatching(/\/here$/) })
+  expect(await read(address('/lamp'), web)).toMatchObject({
+    url: expect.stringContaining(encodeURI('/灯')) as string,
+  })
   await expect(read(address('/home'), web)).rejects.toMatchObject({ code: 'blocked-url' })
-  const render: RenderPage = async (url) => ({ url, html: '<p>With a cookie' })
-  expect(await read(address('/cookie'), web, { renderBrowserImpl: render })).toMatchObject({
+  const render: RenderPage = async (url) => ({ url: `${url}#${'x'.repeat(3000)}`, html: '<p>With a cookie' })
+  const cookie = address('/cookie')
+  expect(await read(cookie, web, { renderBrowserImpl: render })).toMatchObject({
     text: 'With a cookie',
+    url: cookie,
   })
 })
 
@@ -251,5 +264,6 @@ test('a page that was read is at hand, also by the address to which it led', asy
   await load('b', { language })
   await load('a', { language, useBrowser: true })
   await load('a', { language })
-  expect(asked).toEqual(['a', 'b', 'a', 'a'])
+  await load('a#/next', { language })
+  expect(asked).toEqual(['a', 'b', 'a', 'a', 'a#/next'])
 })

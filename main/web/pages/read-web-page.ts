@@ -1,6 +1,12 @@
 import type { Response } from 'undici'
 import type { Language } from '../../../shared/text/index.ts'
-import { assertPublicHttpUrl, fetchPublicUrl, untilAborted, WebFetchError } from '../../network/index.ts'
+import {
+  assertPublicHttpUrl,
+  fetchPublicUrl,
+  PUBLIC_URL_MAX_CHARS,
+  untilAborted,
+  WebFetchError,
+} from '../../network/index.ts'
 import { readBoundedBody } from './bounded-body.ts'
 import { createPageDeadline, type PageDeadline } from './deadline.ts'
 import type { CharsetFallback } from './decode-page.ts'
@@ -106,18 +112,28 @@ async function withDeadline<Answer>(
   }
 }
 
-const mayBrowserRead = ({ code, status, message }: WebFetchError): boolean =>
-  code === 'network' ||
-  code === 'parse' ||
-  (code === 'redirect' && message === TOO_MANY_REDIRECTS) ||
-  (code === 'status' && STATUS_FOR_BROWSERS.includes(status))
+/** It wants to be left alone for longer than anybody waits; that goes for browsers, too. */
+class ClosedSiteError extends WebFetchError {}
+
+const mayBrowserRead = (error: WebFetchError): boolean => {
+  const { code, status, message } = error
+  return (
+    code === 'network' ||
+    code === 'parse' ||
+    (code === 'redirect' && message === TOO_MANY_REDIRECTS) ||
+    (code === 'status' && STATUS_FOR_BROWSERS.includes(status) && !(error instanceof ClosedSiteError))
+  )
+}
 
 async function readRendered(
   address: string,
   deadline: PageDeadline,
   { renderBrowserImpl = renderInHiddenBrowser, language }: ReadWebPageOptions,
 ): Promise<ReadWebPageResult> {
-  const { url, html: source } = await renderBrowserImpl(toPolicyUrl(address).href, deadline)
+  const asked = toPolicyUrl(address).href
+  const { url: shown, html: source } = await renderBrowserImpl(asked, deadline)
+  // A script may write as much into the address as it likes.
+  const url = shown.length > PUBLIC_URL_MAX_CHARS ? asked : shown
   const media = { kind: 'html', charset: null } as const
   return resultOf(url, await extractPage({ source, media, url, language }, deadline.signal))
 }
@@ -215,8 +231,9 @@ function retryOf({ status, headers }: Response, url: URL, mayRetry: boolean): Ne
   const retryAfterMs = retryAfter(headers.get('retry-after')) || (status === 429 ? USUAL_RETRY_MS : 0)
   if (retryAfterMs) publicWebLimiter.defer(url.hostname, Math.min(retryAfterMs, LONGEST_DEFERRAL_MS))
   const isPassing = status === 429 || status >= 500
-  if (isPassing && mayRetry && retryAfterMs <= LONGEST_RETRY_MS) return { retryAfterMs }
-  throw new WebFetchError('status', `网页请求失败（HTTP ${status}）。`, status)
+  const isClosed = retryAfterMs > LONGEST_RETRY_MS
+  if (isPassing && mayRetry && !isClosed) return { retryAfterMs }
+  throw new (isClosed ? ClosedSiteError : WebFetchError)('status', `网页请求失败（HTTP ${status}）。`, status)
 }
 
 /** In seconds, or as a date. */
@@ -228,8 +245,10 @@ function retryAfter(header: string | null): number {
 
 function toRedirectTarget(location: string | null, current: URL): URL {
   if (!location) throw new WebFetchError('redirect', '网页重定向缺少目标地址。')
-  if (!URL.canParse(location, current)) throw new WebFetchError('redirect', '网页重定向目标地址无效。')
-  const target = new URL(location, current)
+  // Servers write letters as they are, and headers come byte by byte.
+  const next = Buffer.from(location, 'latin1').toString()
+  if (!URL.canParse(next, current)) throw new WebFetchError('redirect', '网页重定向目标地址无效。')
+  const target = new URL(next, current)
   target.hash ||= current.hash
   return toPolicyUrl(target)
 }

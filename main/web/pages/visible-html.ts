@@ -1,6 +1,6 @@
-import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree, parse } from 'parse5'
+import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
 import { cutText } from '../../../shared/text/index.ts'
-import { attributeOf, elementsOf, nodesOf, putAhead, textOf } from '../html.ts'
+import { attributeOf, elementsOf, nodesOf, parsePage, putAhead, textOf } from '../html.ts'
 
 export interface ExtractedPageText {
   title: string
@@ -9,11 +9,6 @@ export interface ExtractedPageText {
   truncated: boolean
   /** Scripts may still write what is missing. */
   hasScripts: boolean
-}
-
-/** It costs more than any page is worth. */
-export class TooComplexPageError extends Error {
-  override name = 'TooComplexPageError'
 }
 
 const TITLE_MAX_CHARS = 300
@@ -38,13 +33,11 @@ export function extractVisibleHtml(
   source: string,
   { url, maxElements, maxChars }: { url: string; maxElements: number; maxChars: number },
 ): ExtractedPageText | null {
-  const page = parse(source)
-  let count = 0
+  const page = parsePage(source, maxElements)
   let title: string | undefined
   let base = url
   let hasScripts = false
   for (const element of elementsOf(page)) {
-    if (++count > maxElements) throw new TooComplexPageError()
     if (element.tagName === 'title') title ??= textOf(element)
     if (element.tagName === 'base') base = resolved(attributeOf(element, 'href') ?? '', url) ?? base
     hasScripts ||= isScript(element)

@@ -1,6 +1,6 @@
-import { type DefaultTreeAdapterTypes as Html, parse } from 'parse5'
+import type { DefaultTreeAdapterTypes as Html } from 'parse5'
 import { fetchPublicUrl } from '../../network/index.ts'
-import { attributeOf, elementsOf, textOf } from '../html.ts'
+import { attributeOf, elementsOf, parsePage, textOf } from '../html.ts'
 import { readBoundedBody } from '../pages/bounded-body.ts'
 import { REDIRECT_STATUS } from '../pages/read-web-page.ts'
 import { webPorts } from '../ports.ts'
@@ -52,8 +52,7 @@ const browserUserAgent = async (): Promise<string> =>
 
 /** No hit is an answer; a page that shows neither hits nor that there are none is not. */
 export function parseSearchHtml(html: string, limit: number): WebSearchResult[] {
-  const elements = [...elementsOf(parse(html))]
-  if (elements.length > MAX_ELEMENTS) throw unavailable('搜索服务返回的页面结构过于复杂，已停止处理。')
+  const elements = readElements(html)
   if (elements.some(isChallenge)) throw unavailable('网络搜索被搜索服务限流，请稍后再试。')
   const rows = elements.filter(isHit).map((hit) => {
     const inner = [...elementsOf(hit)]
@@ -70,6 +69,14 @@ export function parseSearchHtml(html: string, limit: number): WebSearchResult[] 
     hasClass(element, 'no-results') || hasClass(element, 'no-results__message')
   if (results.length || elements.some(saysNothingFound)) return results
   throw unavailable('搜索服务返回了无法识别的页面，请稍后再试。')
+}
+
+function readElements(html: string): Html.Element[] {
+  try {
+    return [...elementsOf(parsePage(html, MAX_ELEMENTS))]
+  } catch {
+    throw unavailable('搜索服务返回的页面结构过于复杂，已停止处理。')
+  }
 }
 
 const hasClass = (element: Html.Element, name: string): boolean =>
