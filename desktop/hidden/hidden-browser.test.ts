@@ -107,6 +107,19 @@ test('when it is killed, the open page fails, and the next one gets another brow
   expect(await next.evaluate('document.body.innerText')).toBe('Hello')
 })
 
+test('a browser that is just ending takes nothing from the next one', async () => {
+  const { browser, folder } = hiddenBrowser()
+  const { proxy } = await serveWeb((_request, response) => void html(response, '<body>Hello'))
+  const mayLoad = async () => true
+  await (await browser.open({ proxy, mayLoad })).close()
+  const closing = browser.close()
+  const next = await browser.open({ proxy, mayLoad })
+  await closing
+  await next.visit('http://lighthouse.com/')
+  // Without it, pages would find their way past the proxy.
+  expect(readFileSync(join(folder, 'Default', 'Preferences'), 'utf8')).toContain('disable_non_proxied_udp')
+})
+
 function belongs(pid: string, folder: string): boolean {
   try {
     return pid !== String(process.pid) && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder)

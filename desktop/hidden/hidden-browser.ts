@@ -21,6 +21,8 @@ export class HiddenBrowser {
   #page: Promise<ChromiumHiddenPage> | undefined
   #idle: NodeJS.Timeout | undefined
   #isCleared = false
+  /** Resolves when the last one has gone with its folder. */
+  #closing: Promise<void> = Promise.resolve()
 
   constructor({ name, dataFolder }: Pick<DesktopSettings, 'name' | 'dataFolder'>, locale: string) {
     this.#name = name
@@ -51,7 +53,11 @@ export class HiddenBrowser {
     const browser = this.#browser
     this.#browser = undefined
     this.#page = undefined
-    if (!browser) return
+    if (browser) this.#closing = this.#end(browser)
+    await this.#closing
+  }
+
+  async #end(browser: Promise<RunningBrowser>) {
     await browser.then((running) => running.close()).catch(() => {}) // it never came up, as whoever wanted a page was told
     await this.#clear()
   }
@@ -76,6 +82,7 @@ export class HiddenBrowser {
   }
 
   async #start(): Promise<RunningBrowser> {
+    await this.#closing
     await this.#clear()
     const settings = {
       name: this.#name,

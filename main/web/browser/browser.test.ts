@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, request, type RequestListener } from 'node:http'
-import { type AddressInfo, connect } from 'node:net'
+import { type AddressInfo, connect, createServer as createPlainServer, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { HiddenBrowser } from '../../../desktop/hidden/index.ts'
+import type { HiddenPage, HiddenPageRequest } from '../../../desktop/index.ts'
 import { createPageDeadline } from '../pages/deadline.ts'
 import { connectWebBrowser } from '../ports.ts'
 import { openBrowserProxy } from './proxy.ts'
@@ -12,7 +13,7 @@ import { renderBrowserDocument } from './render.ts'
 
 /** Stands in for the whole web: every request of the browser ends here, whatever name it goes to. */
 const pages: Record<string, string | RequestListener> = {
-  '/written': `<nav>Menu</nav><main id="root">Loading…</main><p style="opacity: 0">Unseen</p><script>
+  '/written': `<nav>Menu</nav><form hidden><input name="remove"></form><main id="root">Loading…</main><p style="opacity: 0">Unseen</p><script>
     setTimeout(async () => {
       root.innerHTML = await (await fetch('/slow')).text()
       alert('Done')
@@ -37,13 +38,15 @@ const web = createServer((asked, response) => {
 })
 const dataFolder = mkdtempSync(join(tmpdir(), 'web-'))
 const hidden = new HiddenBrowser({ name: 'Test', dataFolder }, 'en-US')
+let openHiddenPage: (wanted: HiddenPageRequest) => Promise<HiddenPage>
 let disconnect: () => void
 beforeAll(async () => {
   await new Promise<void>((ready) => web.listen(0, '127.0.0.1', ready))
   const proxy = `127.0.0.1:${(web.address() as AddressInfo).port}`
+  openHiddenPage = (wanted) => hidden.open({ ...wanted, proxy })
   disconnect = connectWebBrowser({
     browser: {
-      openHiddenPage: (wanted) => hidden.open({ ...wanted, proxy }),
+      openHiddenPage: (wanted) => openHiddenPage(wanted),
       closeHiddenPages: () => hidden.close(),
       userAgent: async () => '',
     },
@@ -109,8 +112,68 @@ test('the way out of the browser leads to public addresses only', async () => {
   expect(proxy.failureOf('lamps.com')).toMatchObject({ code: 'BLOCKED_ADDRESS' })
   expect(await tunnel('192.168.0.1:443')).toBe('403')
   expect(await tunnel('lamps.com/path')).toBe('403')
-  expect(await tunnel('lamps.com:8443')).toBe('closed')
+  expect(await tunnel('quays.com:8443')).toBe('closed')
+  expect(proxy.failureOf('quays.com')).toMatchObject({ code: 'BLOCKED_ADDRESS' })
   stop.abort()
   await proxy.close()
   expect(await tunnel('lamps.com:443').catch(() => 'closed')).toBe('closed')
+})
+
+test('a page that sends on to the author’s own network is refused as such', async () => {
+  const answered = Promise.resolve()
+  /** As the browser does: it asks before each address, and its way leads through the proxy. */
+  const whichMoves = async (wanted: HiddenPageRequest): Promise<HiddenPage> => ({
+    status: undefined,
+    isQuiet: true,
+    async visit(url) {
+      await wanted.mayLoad({ url, type: 'document', isPage: true, answered })
+      const path = 'http://printer.com/'
+      await wanted.mayLoad({ url: path, type: 'document', isPage: true, answered })
+      const [host, port] = wanted.proxy.split(':')
+      await new Promise((resolve) => request({ host, port, path }, resolve).end())
+      throw new Error('net::ERR_TUNNEL_CONNECTION_FAILED')
+    },
+    evaluate: async () => undefined,
+    close: async () => {},
+  })
+  const usual = openHiddenPage
+  openHiddenPage = whichMoves
+  onTestFinished(() => void (openHiddenPage = usual))
+  const deadline = createPageDeadline(undefined, 10_000)
+  onTestFinished(() => deadline.dispose())
+  const lookupAll = async () => [{ address: '192.168.0.9', family: 4 } as const]
+  const rendering = renderBrowserDocument('http://lamps-moved.com/', deadline, lookupAll)
+  await expect(rendering).rejects.toMatchObject({ code: 'blocked-url' })
+})
+
+test.each([
+  ['200 OK\r\nTrailer: Expires', '200'],
+  ['099 Odd', '502'],
+])('a server that answers "%s" leaves nobody waiting', async (head, expected) => {
+  const server = createPlainServer((socket) => {
+    socket.on('error', () => {})
+    socket.once('data', () => socket.end(`HTTP/1.1 ${head}\r\nContent-Length: 4\r\n\r\nLamp`))
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  onTestFinished(() => void server.close())
+  const { port } = server.address() as AddressInfo
+  // The guard lets nobody through to this machine, so the way behind it is led here.
+  const { value: reach } = Object.getOwnPropertyDescriptor(Socket.prototype, 'connect') as {
+    value: (...given: unknown[]) => Socket
+  }
+  vi.spyOn(Socket.prototype, 'connect').mockImplementation(function (this: Socket, ...args: unknown[]) {
+    const [wanted] = [args[0]].flat() as { host?: string }[]
+    return wanted?.host === 'lamps.com'
+      ? reach.call(this, { port, host: '127.0.0.1' })
+      : reach.apply(this, args)
+  })
+  onTestFinished(() => void vi.restoreAllMocks())
+  const proxy = await openBrowserProxy({ signal: new AbortController().signal })
+  onTestFinished(() => proxy.close())
+  const status = await new Promise((resolve) => {
+    request({ port: proxy.port, path: 'http://lamps.com/' }, (answer) =>
+      resolve(answer.resume().statusCode),
+    ).end()
+  })
+  expect(String(status)).toBe(expected)
 })

@@ -45,7 +45,10 @@ export async function openBrowserProxy({ signal, lookupAll, onBytes }: ProxyOpti
     const asked = { method: request.method, headers: { ...headers, host: url.host }, lookup, agent: false }
     const onward = httpRequest(url, asked as object, (answer) => {
       answer.on('data', (chunk: Buffer) => onBytes?.(chunk.length))
-      response.writeHead(answer.statusCode ?? 502, answer.headers)
+      // What follows behind the text stays here, and with a status that none may have there is no answer.
+      const { trailer: _trailer, ...said } = answer.headers
+      const { statusCode = 0 } = answer
+      response.writeHead(statusCode < 200 ? 502 : statusCode, said)
       pipeline(answer, response, () => {}) // either end takes the other along
     })
     onward.on('socket', watch)

@@ -12,7 +12,7 @@ import type { PageDeadline } from '../pages/deadline.ts'
 import { mapPolicyError } from '../pages/failures.ts'
 import { AcquisitionLimiter, publicWebLimiter } from '../pages/limiter.ts'
 import { webPorts } from '../ports.ts'
-import { type BrowserProxy, openBrowserProxy } from './proxy.ts'
+import { openBrowserProxy } from './proxy.ts'
 import { type BrowserSnapshot, snapshotScript } from './snapshot.ts'
 
 interface BrowserDocument {
@@ -68,11 +68,18 @@ async function readBrowserDocument(
       if (bytes > MAX_TRANSFER_BYTES) tooMuch('网页内容过大，已停止读取。')
     },
   })
-  const mayLoad = createRequestFilter(deadline, signal, failure)
+  let host = url.hostname
+  const mayLoad = createRequestFilter(deadline, signal, failure, (hostname) => {
+    host = hostname
+  })
+  /** The browser's own page about a failure says less than the proxy knows. */
+  const failed = () =>
+    mapPolicyError(findPolicyError(proxy.failureOf(host))) ??
+    new WebFetchError('network', '网页请求失败，请检查网络后重试。')
   const opening = webPorts.browser!.openHiddenPage({ proxy: `127.0.0.1:${proxy.port}`, mayLoad })
   try {
     const page = await untilAborted(opening, signal)
-    return await untilAborted(visit(page, url, proxy, deadline, signal), signal)
+    return await untilAborted(visit(page, url, failed, deadline, signal), signal)
   } catch (error) {
     throw failure.signal.aborted ? failure.signal.reason : error
   } finally {
@@ -83,7 +90,12 @@ async function readBrowserDocument(
 }
 
 /** Only documents wait for their turn on a site: a page may have dozens of scripts. */
-function createRequestFilter(deadline: PageDeadline, signal: AbortSignal, failure: AbortController) {
+function createRequestFilter(
+  deadline: PageDeadline,
+  signal: AbortSignal,
+  failure: AbortController,
+  onPage: (hostname: string) => void,
+) {
   let requests = 0
   let navigations = 0
   return async ({ url, type, isPage, answered }: HiddenPageLoad): Promise<boolean> => {
@@ -92,6 +104,7 @@ function createRequestFilter(deadline: PageDeadline, signal: AbortSignal, failur
       if (signal.aborted || LEFT_OUT.has(type)) return false
       if (++requests > MAX_REQUESTS || (isPage && ++navigations > MAX_NAVIGATIONS))
         throw new WebFetchError('too-large', '网页请求过多，已停止读取。')
+      if (isPage) onPage(hostname)
       if (type !== 'document') return true
       if (isPage) deadline.pause()
       const release = await publicWebLimiter
@@ -111,14 +124,10 @@ function createRequestFilter(deadline: PageDeadline, signal: AbortSignal, failur
 async function visit(
   page: HiddenPage,
   url: URL,
-  proxy: BrowserProxy,
+  failed: () => unknown,
   deadline: PageDeadline,
   signal: AbortSignal,
 ): Promise<BrowserDocument> {
-  /** The browser's own page about a failure says less than the proxy knows. */
-  const failed = () =>
-    mapPolicyError(findPolicyError(proxy.failureOf(url.hostname))) ??
-    new WebFetchError('network', '网页请求失败，请检查网络后重试。')
   await page.visit(url.href).catch(() => {
     throw failed()
   })

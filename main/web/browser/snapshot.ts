@@ -52,7 +52,8 @@ const BROWSER_SNAPSHOT = String.raw`({ isLastCall, isQuiet }) => {
     const twin = copies[at]
     const isInBody = element !== document.body && document.body.contains(element)
     if (leftOut.has(element.localName) || (isInBody && isHidden(element))) {
-      twin.remove()
+      // In a form, a field of that name would stand in the place of the method.
+      Element.prototype.remove.call(twin)
       continue
     }
     for (const name of twin.getAttributeNames()) if (!kept.has(name)) twin.removeAttribute(name)
