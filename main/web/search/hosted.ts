@@ -1,6 +1,6 @@
 import type { fetch as undiciFetch } from 'undici'
 import { isRecord, parsedJson } from '../../../shared/json.ts'
-import { findPolicyError, type LookupAll, untilAborted } from '../../network/index.ts'
+import { findPolicyError, type LookupAll, PUBLIC_URL_MAX_CHARS, untilAborted } from '../../network/index.ts'
 import { createExaGuardedFetch, ExaHttpStatusError } from './hosted-fetch.ts'
 import {
   normalizeSearchResults,
@@ -117,7 +117,23 @@ function rowsOf(value: unknown): unknown[] | undefined {
 }
 
 const LINE = /^\s*(title|url|text|snippet|summary|highlights|published(?: date)?|author)\s*:\s*(.*)$/i
-const ADDRESS = /^(https?:\/\/\S+?)[.,;:!?)\]]*$/
+const ADDRESS = /^https?:\/\/\S+$/
+const OPENING: Readonly<Record<string, string>> = { ')': '(', ']': '[' }
+
+/** A sentence may end behind an address. A bracket is part of it when it was opened there. */
+function readAddress(text: string): string | undefined {
+  let address = text.trim()
+  if (address.length > PUBLIC_URL_MAX_CHARS || !ADDRESS.test(address)) return undefined
+  for (;;) {
+    const last = address.slice(-1)
+    const opening = OPENING[last]
+    const isBehind = opening
+      ? address.split(last).length > address.split(opening).length
+      : /[.,;:!?]/.test(last)
+    if (!isBehind) return address
+    address = address.slice(0, -1)
+  }
+}
 
 interface Row {
   title: string
@@ -134,13 +150,13 @@ export function rowsFromExaText(text: string): object[] {
     const name = label.toLowerCase()
     if (name === 'title' && rest) rows.push({ title: rest, snippet: [] })
     else if (!row || /^(?:published|author)/.test(name) || /^\s*-{3,}\s*$/.test(line)) continue
-    else if (name === 'url') row.url ??= ADDRESS.exec(rest)?.[1]
+    else if (name === 'url') row.url ??= readAddress(rest)
     else if (name) row.snippet.push(rest)
     else if (row.url) row.snippet.push(line)
   }
   const hits = rows.filter(({ url }) => url)
   if (hits.length) return hits.map((row) => ({ ...row, snippet: row.snippet.join(' ') }))
-  return [...text.matchAll(/\[([^\]\n]+)\]\((https?:\/\/[^)\s]+)\)[ \t]*(?:[-–—:][ \t]*)?(.*)/g)].map(
-    ([, title, url, snippet]) => ({ title, url, snippet }),
-  )
+  return [
+    ...text.matchAll(/\[([^\]\n]+)\]\((https?:\/\/(?:[^()\s]|\([^()\s]*\))+)\)[ \t]*(?:[-–—:][ \t]*)?(.*)/g),
+  ].map(([, title, url, snippet]) => ({ title, url, snippet }))
 }

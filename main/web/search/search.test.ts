@@ -8,7 +8,7 @@ import { WebSearchError, type WebSearchResult } from './results.ts'
 import { searchWeb } from './search-web.ts'
 
 const HITS = `Title: Keepers' pay, 1880
-URL: https://lamps.com/pay.
+URL: https://lamps.com/pay_(1880).
 Published: 2019-04-01T00:00:00.000Z
 Author: A. Keeper
 Highlights:
@@ -29,7 +29,7 @@ test.each([
     [
       {
         title: "Keepers' pay, 1880",
-        url: 'https://lamps.com/pay',
+        url: 'https://lamps.com/pay_(1880)',
         snippet: 'A principal keeper earned £50 [a year](https://lamps.com/year). Oil was free.',
       },
       { title: 'Wicks', url: 'https://lamps.com/wicks', snippet: 'Trimmed at four.' },
@@ -37,8 +37,8 @@ test.each([
   ],
   [
     'links alone',
-    said('[Pay](https://lamps.com/pay) — fifty pounds'),
-    [{ title: 'Pay', url: 'https://lamps.com/pay', snippet: 'fifty pounds' }],
+    said('[Pay](https://lamps.com/pay_(1880)) — fifty pounds'),
+    [{ title: 'Pay', url: 'https://lamps.com/pay_(1880)', snippet: 'fifty pounds' }],
   ],
   [
     'data',
