@@ -2,6 +2,7 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
 import { type AddressRecord, assertPublicHttpUrl, isPublicAddress } from './address-policy.ts'
+import { createGuardedFetch } from './guarded-fetch.ts'
 import { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
 import { canonicalizeProviderBaseUrl, tryProviderBaseUrlOrigin } from './outbound-url.ts'
 import { watchNetwork } from './own-address.ts'
@@ -111,6 +112,9 @@ test('a name is judged by every address that it has when the connection is made'
   const open = createOutboundFetch({ policy: 'public-https', lookupAll })
   await expect(open('https://models.com/')).rejects.toThrow('不能读取本机或内网地址。')
   await expect(open('https://nobody.com/')).rejects.toMatchObject({ code: 'NETWORK_FAILED' })
+  const pages = createGuardedFetch({ lookupAll })
+  await expect(pages('http://models.com/')).rejects.toMatchObject({ code: 'BLOCKED_ADDRESS' })
+  await expect(pages('http://nobody.com/')).rejects.toMatchObject({ code: 'DNS_FAILED' })
 })
 
 test('a key does not follow a redirect to another server', async () => {

@@ -137,7 +137,14 @@ function outcomeOf(call: SettledCall): Outcome {
   if (effectClass === 'local_write') return { toolName, target }
   if (toolName === 'wait_for_subagents' && json.includes('"status":"running"'))
     return { toolName, target, waitedAt: createdAt }
-  return { toolName, target, evidence: createHash('sha256').update(json).digest('hex') }
+  const brought = (toolName === 'web_fetch' && textsOf(result?.pages)) || json
+  return { toolName, target, evidence: createHash('sha256').update(brought).digest('hex') }
+}
+
+/** A page that says the same has brought nothing new, whichever place of it was asked for. */
+function textsOf(pages: unknown): string | undefined {
+  const texts = Array.isArray(pages) ? pages.map((page) => asObject(page)?.text) : []
+  return texts.some((text) => typeof text === 'string') ? JSON.stringify(texts) : undefined
 }
 
 const targetOf = (toolName: string, argsText: string): string => {

@@ -3,14 +3,14 @@ import { type Answer, callOf, type ChatMessage, resultOf } from '../../../backen
 import type { HiddenPage } from '../../../desktop/index.ts'
 import type { PushedEvent } from '../../../shared/assistant/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
+import { fetchPublicUrl } from '../../network/index.ts'
 import { createProject, upsertProjectInstructions } from '../../novel/index.ts'
 import { getResearchReport, readPersonalReports } from '../../research/index.ts'
 import { runtimeShutdownRegistry } from '../../runtime/index.ts'
 import { skillsSubsystem } from '../../skills/index.ts'
 import { subagentsSubsystem } from '../../subagents/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
-import '../index.ts'
-import { connectWebBrowser } from '../index.ts'
+import { connectWebBrowser, webSubsystem } from '../index.ts'
 
 vi.mock(
   '../../research/measure/measure-in-thread.ts',
@@ -95,6 +95,38 @@ test('a model that goes on asking for what cannot be read is stopped, whichever 
   const answers = await talk.call(...calls)
   expect(answers[0]).toMatchObject({ pages: [{ errorCode: 'blocked-url' }], totalFetched: 0 })
   expect(answers.at(-1)).toMatchObject({ code: 'tool_progress_blocked' })
+  browserThatSees(() => '<p>Fifty pounds a year.')
+  const places = ['', '#pay', '#oil', '#wicks', '#boats'].map((end) =>
+    fetch({ urls: [`https://lamps.com/${end}`] }),
+  )
+  const again = await talk.call(...places)
+  expect(again.map(({ code }) => code)).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    'tool_progress_blocked',
+  ])
+})
+
+test('that holds, too, where nothing of a book may be stored', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  const lost = { calls: [{ name: 'web_fetch', args: { urls: ['http://192.168.0.1/1'] } }] }
+  await talk.send('/deconstruct https://tides.com/1', lost, lost, lost, lost, { text: ['Lost.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().at(-1)).toMatchObject({ code: 'tool_progress_blocked' })
+})
+
+test('after a change of accounts the web can be read again', async () => {
+  const closeHiddenPages = vi.fn(async () => {})
+  const browser = { openHiddenPage: vi.fn(), closeHiddenPages, userAgent: async () => '' }
+  onTestFinished(connectWebBrowser({ browser }))
+  const asking = () => fetchPublicUrl('http://192.168.0.1/')
+  await webSubsystem.closePublicWebReader!()
+  expect(closeHiddenPages).toHaveBeenCalled()
+  await expect(asking()).rejects.toMatchObject({ code: 'NETWORK_FAILED' })
+  webSubsystem.renewPublicWebTransport!()
+  await expect(asking()).rejects.toMatchObject({ code: 'BLOCKED_ADDRESS' })
 })
 
 test('a book that is read on the web gets its report, which rests on the pages as they are now', async () => {

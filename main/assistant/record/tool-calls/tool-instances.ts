@@ -130,13 +130,21 @@ export const listSettledCallIds = (connection: Connection, runIds: readonly stri
     .pluck()
     .all(JSON.stringify(runIds)) as string[]
 
-export const readSettledCall = (connection: Connection, id: string): SettledCall =>
-  statement(
+/** With what memory still holds of a call whose words are not stored. */
+export function readSettledCall(connection: Connection, id: string): SettledCall {
+  const { sessionId, ...call } = statement(
     connection,
-    `SELECT id, tool_name AS toolName, effect_class AS effectClass, lifecycle_status AS lifecycleStatus,
+    `SELECT id, session_id AS sessionId, tool_name AS toolName, effect_class AS effectClass, lifecycle_status AS lifecycleStatus,
        json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result, created_at AS createdAt
      FROM ai_assistant_message_parts WHERE id = ?`,
-  ).get(id) as SettledCall
+  ).get(id) as SettledCall & { sessionId: string }
+  const real = recordPorts.realValues(sessionId)?.get(id) ?? {}
+  return {
+    ...call,
+    args: real.args ?? call.args,
+    result: 'result' in real ? JSON.stringify(real.result) : call.result,
+  }
+}
 
 /** Ids that no new call of the conversation may bear, also those of answers that broke off: pages have shown them. */
 export const listToolCallIds = (connection: Connection, sessionId: string): string[] =>
