@@ -29,14 +29,22 @@ export function readUnsaved(key: string): { value: unknown; keptAt: number } | u
   return json === null ? undefined : { value: parsedJson(json), keptAt }
 }
 
-/** `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. */
-export function keepUnsaved(key: string, value: unknown): void {
+/**
+ * `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. Answers the moment
+ * by which it is known.
+ */
+export function keepUnsaved(key: string, value: unknown): number {
   keep(key, JSON.stringify(value))
+  return keptOf(key).keptAt
 }
 
-/** It was saved or sent, or its author has given it up. */
-export function dropUnsaved(key: string): void {
-  if (keptOf(key).json !== null) keep(key, null)
+/**
+ * It was saved or sent, or its author has given it up. With `upTo`, what was kept after that moment stays: another window
+ * has written it.
+ */
+export function dropUnsaved(key: string, upTo = Infinity): void {
+  const { json, keptAt } = keptOf(key)
+  if (json !== null && keptAt <= upTo) keep(key, null)
 }
 
 function keep(key: string, json: string | null): void {

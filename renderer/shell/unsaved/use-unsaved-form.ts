@@ -52,14 +52,16 @@ export function useUnsavedForm<Fields extends object>(
   /** Several changes may come before the next picture. */
   const latest = useRef(state)
   const isEnded = useRef(false)
+  /** When this form has kept its words last. What is there since then belongs to another window. */
+  const ownAt = useRef(kept?.keptAt ?? 0)
 
   const go = (next: State<Fields>) => {
     latest.current = next
     setState(next)
     if (isEnded.current) return
     const { changes, known } = next
-    if (Object.keys(changes).length === 0) dropUnsaved(key)
-    else keepUnsaved(key, { changes, before: valuesOf(known, changes) })
+    if (Object.keys(changes).length === 0) dropUnsaved(key, ownAt.current)
+    else ownAt.current = keepUnsaved(key, { changes, before: valuesOf(known, changes) })
   }
   const catchUp = (now: Partial<Fields>) => {
     const { current } = latest
@@ -103,7 +105,7 @@ export function useUnsavedForm<Fields extends object>(
     catchUp,
     end() {
       isEnded.current = true
-      dropUnsaved(key)
+      dropUnsaved(key, ownAt.current)
     },
   }
 }

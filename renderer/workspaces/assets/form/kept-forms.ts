@@ -27,18 +27,22 @@ export function readKeptForm(target: FormTarget): KeptForm | undefined {
   return kept && { ...(kept.value as FormChanges), keptAt: kept.keptAt }
 }
 
-export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm): void {
+/** Answers the moment by which it is known. `ownAt` is the one from before. */
+export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm, ownAt: number): number {
   const changes = Object.fromEntries(
     Object.entries(form).filter(
       ([field, value]) => JSON.stringify(value) !== JSON.stringify(opened[field as keyof AssetForm]),
     ),
   )
   const before = Object.fromEntries(Object.entries(opened).filter(([field]) => field in changes))
-  if (Object.keys(changes).length === 0) dropKeptForm(target)
-  else keepUnsaved(keyOf(target), { changes, before } satisfies FormChanges)
+  if (Object.keys(changes).length > 0)
+    return keepUnsaved(keyOf(target), { changes, before } satisfies FormChanges)
+  dropKeptForm(target, ownAt)
+  return ownAt
 }
 
-export const dropKeptForm = (target: FormTarget): void => dropUnsaved(keyOf(target))
+/** What another window has written since `ownAt` stays. */
+export const dropKeptForm = (target: FormTarget, ownAt: number): void => dropUnsaved(keyOf(target), ownAt)
 
 /** Puts what was kept into a form that has just been read: what the author had left alone may have changed since. */
 export function restoreForm(opened: AssetForm, { changes }: Pick<KeptForm, 'changes'>): AssetForm {

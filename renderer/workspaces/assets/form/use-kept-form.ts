@@ -12,12 +12,13 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   const [form, setForm] = useState(begun.form)
   const [unseen, setUnseen] = useState(begun.unseen)
   const isEnded = useRef(false)
+  const ownAt = useRef(kept?.keptAt ?? 0)
   return {
     opened,
     form,
     setForm: (next: AssetForm) => {
       setForm(next)
-      if (!isEnded.current) keepForm(target, opened, next)
+      if (!isEnded.current) ownAt.current = keepForm(target, opened, next, ownAt.current)
     },
     /** What others have saved of texts that the author has rewritten, too. */
     unseen,
@@ -33,12 +34,12 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
       setKept(undefined)
       setForm(opened)
       setUnseen({})
-      dropKeptForm(target)
+      dropKeptForm(target, ownAt.current)
     },
     /** It is saved, or its author has given it up. */
     end() {
       isEnded.current = true
-      dropKeptForm(target)
+      dropKeptForm(target, ownAt.current)
     },
   }
 }
