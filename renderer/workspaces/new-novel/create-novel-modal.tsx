@@ -67,7 +67,7 @@ export function CreateNovelModal({
   /** Only its author sends it, so the idea is kept until the message field has it. */
   const askAssistant = () => {
     const idea = form.description.trim() || form.title.trim()
-    beginMessage(`/create-novel ${idea}`, { scopeType: 'global' }, () => onIdeaChange?.(''))
+    beginMessage(`/create-novel ${idea}`, { scopeType: 'global' }, { onTaken: () => onIdeaChange?.('') })
     leave()
     void navigate({ to: '/ai-assistant' })
   }

@@ -78,5 +78,5 @@ test('an idea becomes a message that only its author sends, and is kept until th
   expect(onIdeaChange).toHaveBeenLastCalledWith(' 一座灯塔 ')
 
   expect(useAiAssistantStore.getState().consumeComposerPrefill('any')?.text).toBe('/create-novel 一座灯塔')
-  expect(onIdeaChange).toHaveBeenLastCalledWith('')
+  await waitFor(() => expect(onIdeaChange).toHaveBeenLastCalledWith(''))
 })

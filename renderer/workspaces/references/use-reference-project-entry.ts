@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { useAiAssistantStore } from '../../assistant/index.ts'
+import { beginMessage, useAiAssistantStore } from '../../assistant/index.ts'
 import { quillVane, useRead } from '../../shell/index.ts'
 
 interface EntryInput {
@@ -9,6 +9,8 @@ interface EntryInput {
   reference: AiAgentTaskReference
   /** For the author to send. */
   prompt: string
+  /** The message field has it. */
+  onTaken?: () => void
 }
 
 const NONE: readonly ProjectRecord[] = []
@@ -27,13 +29,11 @@ export function useReferenceProjectEntry() {
     loading,
     failed,
     retry: () => void refresh(),
-    open: ({ projectId, reference, prompt }: EntryInput) => {
+    open: ({ projectId, reference, prompt, onTaken }: EntryInput) => {
       if (!projects.some(({ id }) => id === projectId)) return
-      const assistant = useAiAssistantStore.getState()
-      assistant.requestNewDraft({ scopeType: 'project', projectId })
       // Wherever the author comes from, the conversation is about that novel.
-      assistant.setExplicitScopeIntent(true)
-      assistant.openAssistantWithComposerPrefill(prompt, { references: [reference] })
+      useAiAssistantStore.getState().setExplicitScopeIntent(true)
+      beginMessage(prompt, { scopeType: 'project', projectId }, { references: [reference], onTaken })
       void navigate({ to: '/ai-assistant' })
     },
   }

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { FileInput, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ReferenceSourceSummary } from '../../../../shared/research/index.ts'
-import { ImportBookDialog, useAiAssistantStore } from '../../../assistant/index.ts'
+import { beginMessage, ImportBookDialog } from '../../../assistant/index.ts'
 import { Button, RadioList, RadioListItem } from '../../../kit/index.ts'
 import {
   ErrorState,
@@ -39,10 +39,7 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
   }
   const goOn = (source: ReferenceSourceSummary) => {
     const { text, references } = deconstructionMessage(source, form.fields.focus, t)
-    const assistant = useAiAssistantStore.getState()
-    assistant.requestNewDraft({ scopeType: 'global' })
-    assistant.openAssistantWithComposerPrefill(text, { references })
-    form.end()
+    beginMessage(text, { scopeType: 'global' }, { references, onTaken: form.end })
     onClose()
     void navigate({ to: '/ai-assistant' })
   }

@@ -42,7 +42,11 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
 
   const handOver = () => {
     const targets = t('settings.skills.editor.aiTargetsPrompt', { targets: fields.targets.join(', ') })
-    beginMessage(`/create-skill ${fields.wish.trim()}\n${targets}`, { scopeType: 'global' }, form.end)
+    beginMessage(
+      `/create-skill ${fields.wish.trim()}\n${targets}`,
+      { scopeType: 'global' },
+      { onTaken: form.end },
+    )
     onCancel()
     void navigate({ to: '/ai-assistant' })
   }

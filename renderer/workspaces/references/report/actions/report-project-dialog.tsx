@@ -31,8 +31,7 @@ export function ReportProjectDialog({ report, onClose }: ReportProjectDialogProp
   const goOn = () => {
     if (!projectId || !isChosen) return
     const prompt = `${t('reportReader.improvePrompt')}\n${form.fields.goal.trim()}`.trim()
-    open({ projectId, reference: referenceTo(report), prompt })
-    form.end()
+    open({ projectId, reference: referenceTo(report), prompt, onTaken: form.end })
     onClose()
   }
   return (
