@@ -1,5 +1,5 @@
 import type { PovType } from '../../../shared/novel/index.ts'
-import { quillVane, Selector, StatusMessage, useAction, useRead, useTranslation } from '../../shell/index.ts'
+import { ErrorState, quillVane, Selector, useAction, useRead, useTranslation } from '../../shell/index.ts'
 
 const UNSET = 'unset'
 
@@ -23,11 +23,14 @@ export function PovSelector({
   className,
 }: PovSelectorProps) {
   const { t } = useTranslation()
-  const { value: read, error } = useRead(
-    `characters:${projectId}`,
-    () => quillVane.listAssets({ projectId, type: 'character' }),
-    { shows: ['assets'], projectId },
-  )
+  const {
+    value: read,
+    error,
+    refresh,
+  } = useRead(`characters:${projectId}`, () => quillVane.listAssets({ projectId, type: 'character' }), {
+    shows: ['assets'],
+    projectId,
+  })
   const choice = useAction(async (assetId: string) => {
     const isSet = assetId !== UNSET
     await quillVane.setChapterPov({
@@ -57,9 +60,9 @@ export function PovSelector({
         onChange={(assetId) => void choice.run(assetId)}
       />
       {(choice.error ?? error) !== undefined && (
-        <StatusMessage tone="error" className="mt-2">
+        <ErrorState className="mt-2" retry={choice.error ? undefined : refresh}>
           {choice.error ?? t('editor.pov.loadFailed')}
-        </StatusMessage>
+        </ErrorState>
       )}
     </div>
   )

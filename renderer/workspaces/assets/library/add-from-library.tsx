@@ -6,6 +6,7 @@ import {
   AssetAvatar,
   assetTypeLabelKeys,
   Delayed,
+  ErrorState,
   LoadingState,
   quillVane,
   requireSignedInAccount,
@@ -149,9 +150,9 @@ function AddFromLibraryDialog({ project, assets, onAdded, onClose }: AddFromLibr
         hasAutoFocus
       />
       {library.error !== undefined && (
-        <StatusMessage tone="error" className="py-4">
+        <ErrorState className="py-4" retry={library.refresh}>
           {t('assets.workspace.loadFailed')}
-        </StatusMessage>
+        </ErrorState>
       )}
       {!others && library.error === undefined && (
         <Delayed>

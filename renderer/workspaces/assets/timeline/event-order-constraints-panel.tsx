@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Heading, TextInput } from '../../../kit/index.ts'
 import {
+  ErrorState,
   quillVane,
   requireSignedInAccount,
   Selector,
@@ -58,9 +59,9 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
         {t('assets.timeline.order.title')}
       </Heading>
       {error !== undefined && (
-        <StatusMessage tone="error" className="mt-2">
+        <ErrorState className="mt-2" retry={refresh}>
           {t('assets.timeline.order.loadFailed')}
-        </StatusMessage>
+        </ErrorState>
       )}
       {constraints?.length === 0 && !draft && (
         <p className="mt-1 text-(--color-text-secondary)">{t('assets.timeline.order.empty')}</p>

@@ -9,6 +9,7 @@ import {
 import { Heading, Text } from '../../../kit/index.ts'
 import {
   CopyButton,
+  Delayed,
   ErrorState,
   LoadingState,
   quillVane,
@@ -31,7 +32,7 @@ export function PlatformCopyDialog({ project, chapterId, onClose }: PlatformCopy
   const { t, lang } = useTranslation()
   const { id: projectId, language, submissionPlatform } = project
   const [preset, setPreset] = useState<ExportPresetId>(submissionPlatform ?? 'generic')
-  const { value, error } = useRead(
+  const { value, error, refresh } = useRead(
     `platform-copy:${chapterId}`,
     async () => {
       await settleEditors()
@@ -75,9 +76,11 @@ export function PlatformCopyDialog({ project, chapterId, onClose }: PlatformCopy
             )}
           </>
         ) : error === undefined ? (
-          <LoadingState>{t('common.loading')}</LoadingState>
+          <Delayed>
+            <LoadingState>{t('common.loading')}</LoadingState>
+          </Delayed>
         ) : (
-          <ErrorState>{t('editor.openFailed')}</ErrorState>
+          <ErrorState retry={refresh}>{t('editor.openFailed')}</ErrorState>
         )}
       </div>
     </TaskDialog>

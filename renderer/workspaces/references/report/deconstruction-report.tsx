@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { useId } from 'react'
 import type { ArtifactViewerProps } from '../../../assistant/index.ts'
 import { Button, Heading } from '../../../kit/index.ts'
-import { Delayed, ErrorState, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { Delayed, ErrorState, GreyLines, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { ResearchReportBackButton, ResearchReportView } from './research-report-view.tsx'
 
 const useReport = (id: string) =>
@@ -51,7 +51,7 @@ export function DeconstructionReportArtifact({ artifact, onClose }: ArtifactView
         {read.value ? (
           <ResearchReportView report={read.value} onDeleted={onClose} />
         ) : (
-          <div className="p-6 text-center text-(--color-text-secondary)">
+          <div className="p-6">
             <NoReport read={read} />
           </div>
         )}
@@ -61,16 +61,17 @@ export function DeconstructionReportArtifact({ artifact, onClose }: ArtifactView
 }
 
 function NoReport({
-  read: { value, error },
+  read: { value, error, refresh },
 }: {
-  read: Pick<ReturnType<typeof useReport>, 'value' | 'error'>
+  read: Pick<ReturnType<typeof useReport>, 'value' | 'error' | 'refresh'>
 }) {
   const { t } = useTranslation()
   if (value === null) return <p role="status">{t('deconstruction.reportUnavailable')}</p>
-  if (error !== undefined) return <ErrorState>{t('deconstruction.reportUnavailable')}</ErrorState>
+  if (error !== undefined)
+    return <ErrorState retry={refresh}>{t('deconstruction.reportUnavailable')}</ErrorState>
   return (
     <Delayed>
-      <p role="status">{t('common.loading')}</p>
+      <GreyLines className="grow" />
     </Delayed>
   )
 }

@@ -5,7 +5,7 @@ import {
   Delayed,
   ErrorState,
   formatFriendlyDate,
-  LoadingState,
+  GreyLines,
   quillVane,
   SearchInput,
   templateProductKinds,
@@ -58,7 +58,7 @@ export function TemplateLibrary() {
       )}
       {!value && error === undefined && (
         <Delayed>
-          <LoadingState>{t('common.loading')}</LoadingState>
+          <GreyLines className="mt-6" />
         </Delayed>
       )}
       {isEmpty && (

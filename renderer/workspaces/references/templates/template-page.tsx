@@ -1,7 +1,14 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { Button } from '../../../kit/index.ts'
-import { Delayed, LoadingState, StatusMessage, useTemplate, useTranslation } from '../../../shell/index.ts'
+import {
+  Delayed,
+  ErrorState,
+  GreyLines,
+  StatusMessage,
+  useTemplate,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { NEW_TEMPLATE } from '../search.ts'
 import { TemplateEditor } from './template-editor.tsx'
 
@@ -52,15 +59,10 @@ function StoredTemplate({ id, ...ways }: StoredTemplateProps) {
         </StatusMessage>
       ) : error === undefined ? (
         <Delayed>
-          <LoadingState>{t('common.loading')}</LoadingState>
+          <GreyLines className="w-160 max-w-full" />
         </Delayed>
       ) : (
-        <StatusMessage
-          tone="error"
-          action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}
-        >
-          {t('templates.list.failed')}
-        </StatusMessage>
+        <ErrorState retry={refresh}>{t('templates.list.failed')}</ErrorState>
       )}
     </div>
   )

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect } from 'react'
 import {
   Delayed,
+  ErrorState,
   LoadingState,
   SignInRequired,
-  StatusMessage,
   useAccountStore,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -26,7 +26,7 @@ export function AccountTabGate({ children }: { children: ReactNode }) {
     )
   }
   return view.status === 'error' ? (
-    <StatusMessage tone="error">{t('settings.account.loadFailed')}</StatusMessage>
+    <ErrorState retry={refresh}>{t('settings.account.loadFailed')}</ErrorState>
   ) : (
     <Delayed>
       <LoadingState>{t('settings.account.loading')}</LoadingState>

@@ -3,6 +3,7 @@ import type { StyleProfileEntry } from '../../../../shared/lint/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   calendarParts,
+  ErrorState,
   lintCategoryLabelKey,
   quillVane,
   StatusMessage,
@@ -17,7 +18,11 @@ import { SettingsRow } from '../layout/settings-row.tsx'
 export function MutedHintsSettings({ projectId }: { projectId?: string }) {
   const { t } = useTranslation()
   const scope = projectId === undefined ? 'global' : 'project'
-  const { value: entries, error } = useRead(
+  const {
+    value: entries,
+    error,
+    refresh,
+  } = useRead(
     `muted hints:${projectId ?? ''}`,
     () =>
       quillVane.listStyleProfileEntries({
@@ -34,7 +39,7 @@ export function MutedHintsSettings({ projectId }: { projectId?: string }) {
   const failure = revoking.error ?? (error === undefined ? undefined : t('textLint.muted.loadFailed'))
   return (
     <>
-      {failure && <StatusMessage tone="error">{failure}</StatusMessage>}
+      {failure && <ErrorState retry={revoking.error ? undefined : refresh}>{failure}</ErrorState>}
       {!entries && !failure && <StatusMessage tone="working">{t('common.loading')}</StatusMessage>}
       {entries?.length === 0 && (
         <p className="border-t border-(--color-border) py-3 text-(--color-text-secondary)">

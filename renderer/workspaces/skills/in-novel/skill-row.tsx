@@ -120,10 +120,10 @@ function hintOf({ skill, binding }: NovelSkillRow, group: keyof NovelSkillGroups
 
 function Texts({ skill: { id } }: { skill: SkillSummary }) {
   const { t } = useTranslation()
-  const { value: skill, error } = useSkill(id)
+  const { value: skill, error, refresh } = useSkill(id)
   if (skill) return <SkillTexts {...skill} />
   if (error !== undefined || skill === null)
-    return <ErrorState>{t('novel.settings.skills.bodyError')}</ErrorState>
+    return <ErrorState retry={refresh}>{t('novel.settings.skills.bodyError')}</ErrorState>
   return (
     <Delayed>
       <LoadingState>{t('novel.settings.skills.bodyLoading')}</LoadingState>

@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 import type { AssetMatchCandidate } from '../../../../../shared/story/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import {
+  ErrorState,
   quillVane,
   settleEditors,
-  StatusMessage,
   useAction,
   useOpenProjectArtifact,
   useRead,
@@ -74,9 +74,9 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
         ))}
       </AssetNames>
       {(linking.error || error !== undefined) && (
-        <StatusMessage tone="error" className="mt-2">
+        <ErrorState className="mt-2" retry={linking.error ? undefined : refresh}>
           {linking.error ?? t('editor.sidePanel.assetsLoadFailed')}
-        </StatusMessage>
+        </ErrorState>
       )}
     </section>
   )

@@ -1,7 +1,7 @@
 import { History } from 'lucide-react'
 import { useState } from 'react'
 import { Button, Heading, Popover } from '../../../../kit/index.ts'
-import { StatusMessage, useTranslation } from '../../../../shell/index.ts'
+import { ErrorState, useTranslation } from '../../../../shell/index.ts'
 import { formatRevisionTime, revisionLabel } from './revision-labels.ts'
 import type { ChapterHistoryActions } from './use-chapter-history.tsx'
 import { useChapterRevisions } from './use-chapter-revisions.ts'
@@ -49,13 +49,13 @@ export function ChapterHistory({
 
 function HistoryList({ chapterId, onCompare, onRestore }: ChapterHistoryActions & { chapterId: string }) {
   const { t, lang } = useTranslation()
-  const { value: revisions, error } = useChapterRevisions(chapterId)
+  const { value: revisions, error, refresh } = useChapterRevisions(chapterId)
   if (!revisions) {
     if (error === undefined) return null
     return (
-      <StatusMessage tone="error" className="px-4 pt-2">
+      <ErrorState className="px-4 pt-2" retry={refresh}>
         {t('editor.sidePanel.revisionLoadFailed')}
-      </StatusMessage>
+      </ErrorState>
     )
   }
   if (revisions.length === 0) {
