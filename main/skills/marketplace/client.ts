@@ -68,13 +68,15 @@ const toDetail = (message: MarketplaceSkillDetailMessage | undefined): Marketpla
     .filter(({ name, bodyMarkdown }) => name && bodyMarkdown),
 })
 
+/** A page that is no longer there gives way to the last one. */
 export async function listMarketplaceSkills(wanted: MarketplaceSearch = {}): Promise<MarketplacePage> {
   const { category = '', language = '', search = '', sort = 'downloads', page = 1, size = 20 } = wanted
-  const answer = await ask((marketplace, options) =>
+  const { skills, total } = await ask((marketplace, options) =>
     marketplace.listMarketplaceSkills({ category, language, search, sort, page, size }, options),
   )
-  const { total } = answer
-  return { skills: answer.skills.flatMap(toListing), total, page: answer.page, size: answer.size }
+  const lastPage = Math.max(1, Math.ceil(total / size))
+  if (page > lastPage) return listMarketplaceSkills({ ...wanted, page: lastPage })
+  return { skills: skills.flatMap(toListing), total, page, size }
 }
 
 export const getMarketplaceSkill = async (id: number): Promise<MarketplaceSkillDetail> =>

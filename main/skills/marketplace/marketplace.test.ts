@@ -88,7 +88,7 @@ const installed = () => lin.read((db) => listAgentSkills(db)).find(({ name }) =>
 test('a novel keeps the style of somebody who has withdrawn it, and its author hears of it', async () => {
   const { id, listingId } = await meiShares()
   await be('Lin')
-  const { skills } = await askAsPage('marketplaceList', { search: 'SALT' })
+  const { skills } = await askAsPage('marketplaceList', { search: 'SALT', page: 3 })
   expect(skills).toMatchObject([{ id: listingId, slug: 'salt', authorLabel: 'Mei', category: 'user' }])
   const added = await askAsPage('marketplaceDownload', { id: listingId })
   expect(added).toMatchObject({

@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react'
+import { useState } from 'react'
 import { MARKETPLACE_ORDERS, type MarketplaceSkill } from '../../../../shared/skills/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
 import {
@@ -52,7 +53,10 @@ function Market({ query, onQuery, openId, onOpen }: MarketListProps) {
   const mine = new Set(shares.map(({ skill }) => skill.id))
   const others = found?.skills.filter(({ id }) => !mine.has(id))
   const change = (part: Partial<MarketQuery>) => onQuery({ ...query, page: 1, ...part })
-  const totalPages = found ? Math.max(1, Math.ceil(found.total / found.size)) : 1
+  /** Stays while the next page is on its way, or the pager would go from under the pointer. */
+  const [totalPages, setTotalPages] = useState(1)
+  const pagesNow = found ? Math.ceil(found.total / found.size) : totalPages
+  if (pagesNow !== totalPages) setTotalPages(pagesNow)
   const row = (skill: MarketplaceSkill) => (
     <ListingRow
       key={skill.id}
@@ -99,11 +103,6 @@ function Market({ query, onQuery, openId, onOpen }: MarketListProps) {
           />
         </div>
       </div>
-      {shares.length > 0 && (
-        <SkillGroup title={t('settings.skills.market.mine')}>
-          {shares.map(({ skill }) => row(skill))}
-        </SkillGroup>
-      )}
       {error !== undefined && !found && (
         <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
           {t('settings.skills.market.loadFailed')}
@@ -125,10 +124,15 @@ function Market({ query, onQuery, openId, onOpen }: MarketListProps) {
       {totalPages > 1 && (
         <WorkspacePagination
           className="me-4"
-          page={query.page}
+          page={found?.page ?? query.page}
           totalPages={totalPages}
           onPageChange={(page) => onQuery({ ...query, page })}
         />
+      )}
+      {shares.length > 0 && (
+        <SkillGroup title={t('settings.skills.market.mine')}>
+          {shares.map(({ skill }) => row(skill))}
+        </SkillGroup>
       )}
     </>
   )
