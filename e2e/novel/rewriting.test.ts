@@ -103,7 +103,31 @@ test('a line that breaks and a missing model are told in place, and a version st
   await popover().getByRole('textbox').fill('更短')
   await author.page.keyboard.press('Enter')
   await versions().getByRole('alert').getByText('No model can answer yet').first().waitFor()
+  await versions().getByText('All 3 versions failed.').waitFor()
   expect(await written()).toEqual([FIRST, PASSAGE, '她蹲下去。'])
+  await author.page.keyboard.press('Escape')
+})
+
+test('of passages that read alike the one that is written anew stays marked, whatever comes above it', async () => {
+  await open('夜渡')
+  await author.page.keyboard.press('Control+a')
+  await author.page.keyboard.type('灯亮了。\n灯亮了。\n她走了。')
+  await prose().getByText('灯亮了').nth(1).click({ clickCount: 3 })
+  await popover().getByRole('button', { name: 'Polish' }).click()
+  await popover().getByRole('button', { name: 'Rewrite', exact: true }).click()
+  await versions().getByRole('alert').waitFor()
+  const marked = () =>
+    prose().evaluate((root) =>
+      [...(CSS.highlights.get('quillvane-rewritten') ?? [])].map(({ startContainer }) =>
+        [...root.children].findIndex((paragraph) => paragraph.contains(startContainer)),
+      ),
+    )
+  expect(await marked()).toEqual([1])
+  await prose().focus()
+  await author.page.keyboard.press('Control+Home')
+  await author.page.keyboard.type('雨停了。\n')
+  await expect.poll(marked).toEqual([2])
+  await author.page.keyboard.press('Escape')
 })
 
 test('selected words become an asset, or are linked to the one that they speak of, where they stand', async () => {

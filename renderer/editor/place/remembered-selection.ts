@@ -11,7 +11,7 @@ const CONTEXT_CHARACTERS = 500
 /** Enough to know a passage by, where something has changed further off. */
 const NEAR_CHARACTERS = 30
 
-interface ContextWindow {
+export interface ContextWindow {
   beforeContext: string
   afterContext: string
 }

@@ -47,7 +47,7 @@ export function RewritePlugin({
   const source = useSyncExternalStore(rewrite.subscribe, () => rewrite.getSnapshot()?.source)
   const { offered, withdraw } = useOfferedPassage(editor, selection)
   const passage = source?.passage ?? offered
-  const { anchor, render } = useLayerBeside(usePassage(editor, passage))
+  const { anchor, render } = useLayerBeside(usePassage(editor, passage, source))
   const [lost, setLost] = useState<RewriteSource>()
   const isPlaceLost = source !== undefined && lost === source
 

@@ -49,6 +49,7 @@ export function RewriteSheet({ rewrite, look, notice, ...actions }: RewriteSheet
   const isWritten = active !== undefined && active.status !== 'streaming'
   const text = active ? fitVersion(active.text, source) : ''
   const error = active?.error || batch.preflightError
+  const hasNone = candidates.length > 1 && candidates.every(({ status }) => status === 'error')
   const hintOf = ({ variationHint }: { variationHint?: string }) =>
     variationHint && t(`editor.gacha.${variationHint as VariationHint}`)
   const hint = active && hintOf(active)
@@ -57,7 +58,14 @@ export function RewriteSheet({ rewrite, look, notice, ...actions }: RewriteSheet
   return (
     <>
       <VersionText text={text} look={look} isGrowing={!isWritten && isWriting} />
-      {error && <StatusMessage tone="error">{error}</StatusMessage>}
+      {(error || hasNone) && (
+        <StatusMessage tone="error">
+          {hasNone && (
+            <span className="block">{t('editor.gacha.allFailed', { count: candidates.length })}</span>
+          )}
+          {error}
+        </StatusMessage>
+      )}
       {notice}
       <div className="flex min-h-7 flex-wrap items-center gap-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
         {candidates.length > 1 && (

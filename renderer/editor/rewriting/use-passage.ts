@@ -1,49 +1,56 @@
-import type { LexicalEditor } from 'lexical'
+import { $getRoot, type LexicalEditor } from 'lexical'
 import { useEffect, useState } from 'react'
-import { partIn, type ProsePlace } from '../../../shared/document/index.ts'
+import { partIn, proseOf, type ProsePlace } from '../../../shared/document/index.ts'
 import { paintMark, rangeIn } from '../place/painter.ts'
 import { $readLines } from '../place/prose-lines.ts'
-import { $readSelectedWords, type ProsePassage } from '../place/prose-selection.ts'
-import { $resolveProseSelection } from '../place/remembered-selection.ts'
+import type { ProsePassage } from '../place/prose-selection.ts'
+import { buildContextWindow, type ContextWindow, findPassageAgain } from '../place/remembered-selection.ts'
 
 /** Less than this beneath a passage, and the layer would cover most of it. */
 const ROOM_PX = 280
 
 /**
- * Marks a passage while its author looks away from it, and answers where it stands in the window. It is found again when
- * the text around it changes; where it no longer can be, the last place stays.
+ * Marks a passage while its author looks away from it, and answers where it stands in the window. What stood around it tells it
+ * from others that read alike; without that it is what stands there now. Where it no longer can be found, the last place stays.
  */
-export function usePassage(editor: LexicalEditor, passage: ProsePassage | undefined): DOMRect | undefined {
+export function usePassage(
+  editor: LexicalEditor,
+  passage: ProsePassage | undefined,
+  around: ContextWindow | undefined,
+): DOMRect | undefined {
   const [box, setBox] = useState<DOMRect>()
   useEffect(() => {
     const root = editor.getRootElement()
     if (!passage || !root) return undefined
-    let place: ProsePlace | undefined = passage.place
-    const mark = {
-      name: 'quillvane-rewritten',
-      priority: 2,
-      where: (line: { index: number; text: string }) => (place ? partIn(place, line) : []),
+    const text = editor.getEditorState().read(() => $getRoot().getTextContent())
+    const known = around ?? buildContextWindow(proseOf(text), passage.text, passage.place)
+    let place: ProsePlace | undefined
+    const find = (now: string) => {
+      place = findPassageAgain(proseOf(now), passage, known)?.place
     }
-    const look = () => {
-      const found = editor.getEditorState().read(() => {
-        place = $readSelectedWords(
-          $resolveProseSelection(passage.text, place ?? passage.place) ?? null,
-        )?.place
-        return place && $boxOf(editor, place)
-      })
+    const look = (at = place) => {
+      const found = at && editor.getEditorState().read(() => $boxOf(editor, at))
       if (found) setBox(found)
     }
-    look()
-    const stopPainting = paintMark(editor, mark)
+    find(text)
+    look(place ?? passage.place)
+    // The editor tells of a new text before its marks are painted.
+    const stopFinding = editor.registerTextContentListener(find)
+    const stopPainting = paintMark(editor, {
+      name: 'quillvane-rewritten',
+      priority: 2,
+      where: (line) => (place ? partIn(place, line) : []),
+    })
     // A change above the passage moves it, and every change of the lines changes the height of the prose.
-    const resizing = new ResizeObserver(look)
+    const resizing = new ResizeObserver(() => look())
     resizing.observe(root)
     return () => {
       resizing.disconnect()
       stopPainting()
+      stopFinding()
       setBox(undefined)
     }
-  }, [editor, passage])
+  }, [editor, passage, around])
   return box
 }
 

@@ -19,6 +19,8 @@ export const rewriting = {
   'editor.assetTool.linkShort': 'Link',
   'editor.assetTool.linkFailed': 'Unable to link it. Please try again.',
   'editor.assetTool.extract': 'Fill in with AI',
+  'editor.assetTool.extractConfirm':
+    'AI reads the selected text and writes a name, a core setting and tags. They replace what is there.',
   'editor.assetTool.extractFailed': 'AI could not fill it in. Please try again.',
   'editor.rewrite.versions': 'Rewritten versions',
   'editor.rewrite.buildingContext': 'Writing…',
@@ -41,6 +43,7 @@ export const rewriting = {
   'editor.gacha.writing': 'being written',
   'editor.gacha.written': 'written',
   'editor.gacha.failed': 'not written',
+  'editor.gacha.allFailed': 'All {count} versions failed.',
   'editor.gacha.closer': 'closer to the original',
   'editor.gacha.shorter': 'shorter',
   'editor.gacha.freer': 'freer',

@@ -19,6 +19,8 @@ export const rewriting = {
   'editor.assetTool.linkShort': '関連付ける',
   'editor.assetTool.linkFailed': '関連付けられませんでした。もう一度お試しください。',
   'editor.assetTool.extract': 'AIに記入させる',
+  'editor.assetTool.extractConfirm':
+    'AIが選択した文章を読み、名前、中核設定、タグを書きます。今の内容は置き換えられます。',
   'editor.assetTool.extractFailed': 'AIが記入できませんでした。もう一度お試しください。',
   'editor.rewrite.versions': '書き換えた版',
   'editor.rewrite.buildingContext': '書いています…',
@@ -41,6 +43,7 @@ export const rewriting = {
   'editor.gacha.writing': '書いています',
   'editor.gacha.written': '書けました',
   'editor.gacha.failed': '書けませんでした',
+  'editor.gacha.allFailed': '{count}版とも書けませんでした。',
   'editor.gacha.closer': '原文に近く',
   'editor.gacha.shorter': 'より短く',
   'editor.gacha.freer': 'より自由に',

@@ -19,6 +19,8 @@ export const rewriting = {
   'editor.assetTool.linkShort': '연결',
   'editor.assetTool.linkFailed': '연결하지 못했습니다. 다시 시도하세요.',
   'editor.assetTool.extract': 'AI로 채우기',
+  'editor.assetTool.extractConfirm':
+    'AI가 선택한 글을 읽고 이름, 핵심 설정, 태그를 씁니다. 지금 있는 내용은 바뀝니다.',
   'editor.assetTool.extractFailed': 'AI가 채우지 못했습니다. 다시 시도하세요.',
   'editor.rewrite.versions': '고쳐 쓴 버전',
   'editor.rewrite.buildingContext': '쓰는 중…',
@@ -41,6 +43,7 @@ export const rewriting = {
   'editor.gacha.writing': '쓰는 중',
   'editor.gacha.written': '다 씀',
   'editor.gacha.failed': '쓰지 못함',
+  'editor.gacha.allFailed': '버전 {count}개를 모두 쓰지 못했습니다.',
   'editor.gacha.closer': '원문에 가깝게',
   'editor.gacha.shorter': '더 짧게',
   'editor.gacha.freer': '더 자유롭게',

@@ -19,6 +19,8 @@ export const rewriting = {
   'editor.assetTool.linkShort': 'Liên kết',
   'editor.assetTool.linkFailed': 'Không liên kết được. Hãy thử lại.',
   'editor.assetTool.extract': 'Để AI điền',
+  'editor.assetTool.extractConfirm':
+    'AI đọc đoạn đã chọn rồi viết tên, thiết lập cốt lõi và thẻ, thay cho nội dung đang có.',
   'editor.assetTool.extractFailed': 'AI không điền được. Hãy thử lại.',
   'editor.rewrite.versions': 'Các bản viết lại',
   'editor.rewrite.buildingContext': 'Đang viết…',
@@ -41,6 +43,7 @@ export const rewriting = {
   'editor.gacha.writing': 'đang viết',
   'editor.gacha.written': 'đã viết xong',
   'editor.gacha.failed': 'không viết được',
+  'editor.gacha.allFailed': 'Cả {count} bản đều không viết được.',
   'editor.gacha.closer': 'sát bản gốc',
   'editor.gacha.shorter': 'ngắn hơn',
   'editor.gacha.freer': 'phóng khoáng hơn',

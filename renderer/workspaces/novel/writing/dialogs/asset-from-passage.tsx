@@ -7,6 +7,7 @@ import {
   ASSET_TYPE_ORDER,
   AssetAvatar,
   assetTypeLabelKeys,
+  ConfirmDialog,
   describeModelFailure,
   quillVane,
   Selector,
@@ -73,7 +74,9 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
     latest.current = form.fields
   })
   const [failure, setFailure] = useState<string>()
+  const [isAsking, setAsking] = useState(false)
   const drafting = useAction(async () => {
+    setAsking(false)
     setFailure(undefined)
     try {
       const draft = await quillVane.extractAssetDraftFromText({ projectId, text, assetType: type })
@@ -141,7 +144,7 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
           icon={Sparkles}
           label={t('editor.assetTool.extract')}
           isLoading={drafting.isPending}
-          onClick={() => void drafting.run()}
+          onClick={() => setAsking(true)}
         />
       </div>
       <Textarea
@@ -152,6 +155,15 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
         onChange={(value) => form.change({ coreSetting: value })}
       />
       {error && <StatusMessage tone="error">{error}</StatusMessage>}
+      <ConfirmDialog
+        open={isAsking}
+        title={t('editor.assetTool.extract')}
+        description={t('editor.assetTool.extractConfirm')}
+        confirmLabel={t('editor.assetTool.extract')}
+        cancelLabel={t('common.cancel')}
+        onConfirm={() => void drafting.run()}
+        onCancel={() => setAsking(false)}
+      />
     </OutlineDialog>
   )
 }

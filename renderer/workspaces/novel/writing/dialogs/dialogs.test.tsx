@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
 import { selectAccountStorage } from '../../../../shell/index.ts'
@@ -125,7 +125,7 @@ test.each([
   })
 })
 
-test('what an author writes while a model fills in an asset stays', async () => {
+test('a model fills in an asset once its author has agreed, and what they write meanwhile stays', async () => {
   const draft = { name: 'Odile', coreSetting: 'A keeper.', tags: [] }
   let answer = (_draft: object) => {}
   api.extractAssetDraftFromText.mockReturnValue(new Promise((resolve) => (answer = resolve)))
@@ -136,7 +136,12 @@ test('what an author writes while a model fills in an asset stays', async () => 
     noteOf: () => ({ textRangeStart: 0, textRangeEnd: 3 }),
   }
   render(<AssetFromPassage {...passage} onClose={onClose} />)
+  const question = () => within(screen.getByRole('alertdialog'))
   press('让 AI 填写')
+  fireEvent.click(question().getByRole('button', { name: '取消' }))
+  expect(api.extractAssetDraftFromText).not.toHaveBeenCalled()
+  press('让 AI 填写')
+  fireEvent.click(question().getByRole('button', { name: '让 AI 填写' }))
   fill('核心设定', 'She fears the sea.')
   answer(draft)
   await screen.findByDisplayValue('Odile')
