@@ -61,8 +61,10 @@ test('of three versions by two models, whose names are hidden, one is taken and 
     .getByText(/^(quill|m)$/)
     .waitFor()
   expect(await prose()).toContain('Snow fell.')
+  await log(page).getByText('4 words').waitFor()
   await button('Undo').click()
   await expect.poll(prose).toBe('Rain fell.')
+  await log(page).getByText('2 words').waitFor()
 })
 
 test('whoever has typed in the chapter hears of it before a version is paid for', async () => {

@@ -2,7 +2,12 @@ import type { ToolReview } from '../../../shared/assistant/index.ts'
 import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { DocumentError, storedToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { listToolResults, novelOfSession, type ToolInstance } from '../../assistant/record/index.ts'
+import {
+  listToolResults,
+  noteWrittenWords,
+  novelOfSession,
+  type ToolInstance,
+} from '../../assistant/record/index.ts'
 import { getProject } from '../../novel/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
 import { type Change, changed, changedAsJudged, type PreparedWrite, type WriteInput } from './change.ts'
@@ -16,6 +21,7 @@ export interface WriteReceipt extends WrittenDocument {
   path: string
   title: string
   locator: DocumentLocator
+  wordCount?: number
   /** Of another version that its author has put in the place of the call's own: the whole text after that. */
   chosenText?: string
 }
@@ -71,12 +77,14 @@ const proposedText = (change: Change) =>
     : { before: '', after: 'added' in change ? change.added : change.content }
 
 export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<void> {
-  const receipt = (await findReceipt(scope, call))?.receipt
+  const { receipt, beneath } = (await findReceipt(scope, call)) ?? {}
   const family = receipt && familyOf(receipt.kind)
   if (!receipt || !family?.undo)
     throw new DocumentError('NOT_FOUND', 'There is nothing to undo of this call.')
   await family.handOverTyped?.()
   await family.undo(scope, receipt.path, receipt)
+  const words = beneath?.wordCount
+  if (words !== undefined) await scope.database.writeTransaction((db) => noteWrittenWords(db, call, words))
 }
 
 /**
@@ -87,13 +95,17 @@ export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<v
 export async function findReceipt(
   scope: ToolScope,
   call: ToolInstance,
-): Promise<{ receipt: WriteReceipt; now: DocumentText } | undefined> {
+): Promise<{ receipt: WriteReceipt; beneath?: WriteReceipt; now: DocumentText } | undefined> {
   const receipts = scope.database.read((connection) => listToolResults(connection, call)).filter(isReceipt)
   const [latest] = receipts
   const family = latest && familyOf(latest.kind)
   if (!family) return undefined
   const now = await family.read(scope, latest.path)
-  return { receipt: receipts.find(({ revision }) => revision === now.revision) ?? latest, now }
+  const standing = Math.max(
+    0,
+    receipts.findIndex(({ revision }) => revision === now.revision),
+  )
+  return { receipt: receipts[standing]!, beneath: receipts[standing + 1], now }
 }
 
 function isReceipt(result: unknown): result is WriteReceipt {

@@ -1,7 +1,11 @@
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { noteCommittedSubstitution, type ToolInstance } from '../../assistant/record/index.ts'
+import {
+  noteCommittedSubstitution,
+  noteWrittenWords,
+  type ToolInstance,
+} from '../../assistant/record/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { assertFits } from './edits/edits.ts'
@@ -90,11 +94,13 @@ export async function replaceStandingProse(
           changed: true,
           revision: written.revision,
           details,
+          wordCount: written.length?.wordCount,
           chosenText,
           modelView: { saved: true, locator, title },
         }
         const note = assistantRuntimeCopy[scope.language].versionChosen
         noteCommittedSubstitution(connection, call, { result, note })
+        if (written.length) noteWrittenWords(connection, call, written.length.wordCount)
         alsoWrite(connection, { base, post: bodyRevisionOf(connection, chapterId) })
         return written
       }),

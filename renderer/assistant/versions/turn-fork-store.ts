@@ -14,6 +14,7 @@ import {
   translate,
 } from '../../shell/index.ts'
 import { useDockStore } from '../dock/tabs/dock-store.ts'
+import { refreshConversation } from '../refresh-conversation.ts'
 
 /** The version that stands in the chapter is one of them, and finds its place among the others. */
 export const ORIGINAL_CANDIDATE_ID = 'original'
@@ -135,7 +136,9 @@ export async function selectFork(key: string): Promise<void> {
   const taken = fork.getState()
   const landedId = hasLanded ? taken?.candidates[taken.activeIndex]?.sessionId : undefined
   changeState(key, { isLanding: false, landedId })
-  if (hasLanded) release(key)
+  if (!hasLanded) return
+  release(key)
+  if (taken) void refreshConversation(taken.address.sessionId)
 }
 
 /** The main process forgets the versions; the page shows them on. */

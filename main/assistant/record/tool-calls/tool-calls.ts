@@ -205,6 +205,19 @@ export function noteCommittedSubstitution(
   recordLateCorrection(connection, call, { result: resultToStore(connection, call, result), note })
 }
 
+/** How long the text of a call is by now: cards tell it, and they are drawn from the journal. */
+export function noteWrittenWords(
+  connection: Connection,
+  { runId, providerCallId }: ToolInstance,
+  wordCount: number,
+): void {
+  statement(
+    connection,
+    `UPDATE ai_assistant_run_events SET payload_json = json_set(payload_json, '$.result.wordCount', ?)
+     WHERE run_id = ? AND event_type = 'tool_call_result' AND json_extract(payload_json, '$.toolCallId') = ?`,
+  ).run(wordCount, runId, providerCallId)
+}
+
 function recordLateCorrection(
   connection: Connection,
   { id: instanceId, runId, stepSequence, toolName }: ToolInstance,

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { RunIdentity } from '../../../../shared/assistant/index.ts'
 import { type MessageKey, quillVane } from '../../../shell/index.ts'
+import { refreshConversation } from '../../refresh-conversation.ts'
 import { errorCodeOf } from '../decisions/index.ts'
 
 const REASONS: Record<string, MessageKey> = {
@@ -23,6 +24,7 @@ export function useUndo(run: RunIdentity, toolInstanceId: string | undefined) {
       try {
         await quillVane.undoToolWrite({ ...run, toolInstanceId })
         setState('undone')
+        void refreshConversation(run.sessionId)
       } catch (error) {
         setState({
           failureKey: REASONS[String(errorCodeOf(error))] ?? 'ai.assistant.continuation.undoWriteFailed',
