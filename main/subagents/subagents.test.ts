@@ -540,3 +540,21 @@ test('a report counts only as far as the records bear it out', async () => {
     ['The third', 'unresolved_items'],
   ])
 })
+
+test('long mail comes over several requests, none of which brings more than fits', async () => {
+  const long = (name: string) =>
+    callOf('message_subagent', { kind: 'message', content: `${name}${'潮'.repeat(1900)}` })
+  says = {
+    'Look it up': [...['M1', 'M2', 'M3', 'M4', 'M5'].map(long), report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+    Thanks: [callOf('list_chapters', {}), callOf('list_plotlines', {})],
+  }
+  await write('Begin')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  await write('Thanks')
+  const heard = talk.server.requests
+    .filter(({ messages }) => messages.some((one) => one.role === 'user' && textOf(one).includes('Begin')))
+    .map(({ messages }) => messages.map(textOf).join('\n').match(/M\d潮/g)?.length ?? 0)
+  expect(heard.at(-1)).toBe(5)
+  expect(Math.max(...heard.map((count, request) => count - (heard[request - 1] ?? 0)))).toBe(2)
+})

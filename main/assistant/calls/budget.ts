@@ -1,5 +1,12 @@
-import type { Connection } from '../../runtime/index.ts'
-import { type AppendRunEvent, findRun, requireRun } from '../record/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import {
+  type AppendRunEvent,
+  findDelegation,
+  findRun,
+  listHelperRuns,
+  listWaits,
+  requireRun,
+} from '../record/index.ts'
 import { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './permission.ts'
 
 /**
@@ -63,6 +70,7 @@ export function claimRunBudget(
     eventType: 'run_budget_claim',
     payload: { ...claim, requestOrdinal: spent.requests },
   })
+  statement(connection, `UPDATE ai_assistant_runs SET ${GRANTED[claim.kind]} WHERE id = ?`).run(runId)
   return true
 }
 
@@ -91,17 +99,22 @@ interface RunBudgetSnapshot {
   wrapupClaimed: boolean
 }
 
+/** Each run keeps the sum of what it was granted. */
 export function readRunBudgetSnapshot(connection: Connection, runIds: readonly string[]): RunBudgetSnapshot {
-  const row = connection
-    .prepare(
-      `SELECT coalesce(sum(kind = 'request'), 0) AS requests, coalesce(sum(kind = 'tool'), 0) AS tools,
-         coalesce(max(kind = 'wrapup'), 0) AS wrapups
-       FROM (SELECT json_extract(payload_json, '$.kind') AS kind FROM ai_assistant_run_events
-         WHERE run_id IN (SELECT value FROM json_each(?)) AND event_type = 'run_budget_claim')`,
-    )
-    .get(JSON.stringify(runIds)) as { requests: number; tools: number; wrapups: number }
-  return { requests: row.requests, tools: row.tools, wrapupClaimed: row.wrapups > 0 }
+  const row = statement(
+    connection,
+    `SELECT coalesce(sum(granted_requests), 0) AS requests, coalesce(sum(granted_tools), 0) AS tools,
+       coalesce(max(granted_wrapup), 0) AS wrapup
+     FROM ai_assistant_runs WHERE id IN (SELECT value FROM json_each(?))`,
+  ).get(JSON.stringify(runIds)) as { requests: number; tools: number; wrapup: number }
+  return { requests: row.requests, tools: row.tools, wrapupClaimed: row.wrapup === 1 }
 }
+
+const GRANTED = {
+  request: 'granted_requests = granted_requests + 1',
+  tool: 'granted_tools = granted_tools + 1',
+  wrapup: 'granted_wrapup = 1',
+} as const satisfies Record<BudgetClaim['kind'], string>
 
 interface BudgetLineage {
   rootRunId: string
@@ -113,21 +126,9 @@ interface BudgetLineage {
 }
 
 export function resolveRunBudgetLineage(connection: Connection, runId: string): BudgetLineage {
-  const own = connection
-    .prepare(
-      `SELECT n.subagent_id AS subagentId, n.parent_run_id AS parentRunId,
-         coalesce(a.active_parent_run_id, n.parent_run_id) AS senderRunId
-       FROM ai_assistant_subagent_activations n LEFT JOIN ai_assistant_subagents a ON a.id = n.subagent_id
-       WHERE n.child_run_id = ?`,
-    )
-    .get(runId) as { subagentId: string; parentRunId: string; senderRunId: string } | undefined
-  const rootRunId = own?.parentRunId ?? runId
-  const children = connection
-    .prepare(
-      `SELECT child_run_id AS runId, subagent_id AS subagentId FROM ai_assistant_subagent_activations
-       WHERE parent_run_id = ? ORDER BY activation, child_run_id`,
-    )
-    .all(rootRunId) as { runId: string; subagentId: string }[]
+  const own = findDelegation(connection, runId)
+  const rootRunId = own?.rootRunId ?? runId
+  const children = listHelperRuns(connection, rootRunId)
   return {
     rootRunId,
     senderRunId: own?.senderRunId ?? runId,
@@ -238,30 +239,16 @@ function waitedMs(connection: Connection, runId: string, now: number): number {
 }
 
 /** How long a helper waited for answers while nobody was at work in the conversation that has sent it out. */
-function unansweredMs(
+const unansweredMs = (
   connection: Connection,
   childRunIds: readonly string[],
-  { since, now }: { since: number; now: number },
-): number {
-  const questions = connection
-    .prepare(
-      `SELECT q.parent_session_id AS sessionId, max(q.created_at, @since) AS asked,
-         coalesce(a.created_at, @now) AS answered
-       FROM ai_assistant_subagent_events q LEFT JOIN ai_assistant_subagent_events a ON a.reply_to = q.event_id
-       WHERE q.kind = 'question' AND q.closed_reason IS NULL AND coalesce(a.created_at, @now) > @since
-         AND q.child_run_id IN (SELECT value FROM json_each(@runs))`,
-    )
-    .all({ since, now, runs: JSON.stringify(childRunIds) }) as {
-    sessionId: string
-    asked: number
-    answered: number
-  }[]
-  return questions.reduce(
+  span: { since: number; now: number },
+): number =>
+  listWaits(connection, childRunIds, span).reduce(
     (sum, { sessionId, asked, answered }) =>
       sum + answered - asked - liveMsBetween(connection, sessionId, asked, answered),
     0,
   )
-}
 
 /** How long a run of this conversation was at work in that time, without what its author was asked. */
 export function liveMsBetween(connection: Connection, sessionId: string, from: number, to: number): number {

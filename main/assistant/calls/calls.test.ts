@@ -193,7 +193,8 @@ test('agents that a run sends out share its time, which stands still while the a
     db.exec(`INSERT INTO ai_assistant_subagents (id, parent_session_id, parent_run_id, parent_tool_call_id,
       child_session_id, child_run_id, instructions, created_at) VALUES ('a', 's', '${runId}', 'c', 'child', 'x', '', 0);
       INSERT INTO ai_assistant_runs SELECT 'x', 'child', 1, 'running', provider_id, model_id, api_mode, NULL, NULL, NULL,
-        0, 0, NULL, NULL, NULL, NULL, NULL, NULL, NULL, started_at + 5000, updated_at, NULL, 'reading_helper'
+        0, 0, NULL, NULL, NULL, NULL, NULL, NULL, NULL, started_at + 5000, updated_at, NULL, 'reading_helper',
+        0, 0, 0
       FROM ai_assistant_runs WHERE id = '${runId}';
       INSERT INTO ai_assistant_subagent_activations VALUES ('x', 'a', '${runId}', 1, NULL);
       INSERT INTO ai_assistant_run_events VALUES

@@ -1,6 +1,7 @@
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { listTemplateNovels, rewindTemplateApplications } from '../../templates/index.ts'
+import { forgetHeard, listHelperSessions } from './helpers.ts'
 import { returnToNovel } from './pitch/index.ts'
 import { clearActivePlanSet } from './plans.ts'
 import { deleteSessionTree } from './sessions/session-trees.ts'
@@ -40,13 +41,11 @@ export const listHelpersTakenBack = (
   sessionId: string,
   messageId: string,
 ): string[] =>
-  connection
-    .prepare(
-      `SELECT child_session_id FROM ai_assistant_subagents WHERE active_parent_run_id IN (
-         SELECT id FROM ai_assistant_runs WHERE session_id = ? AND turn_sequence >= ?)`,
-    )
-    .pluck()
-    .all(sessionId, requireCheckoutMessage(connection, sessionId, messageId).turnSequence) as string[]
+  listHelperSessions(
+    connection,
+    { sessionId, turnSequence: requireCheckoutMessage(connection, sessionId, messageId).turnSequence },
+    'active_parent_run_id',
+  )
 
 interface Beginning {
   toolName: 'create_project' | 'manage_chapter_plans'
@@ -93,25 +92,9 @@ export function checkoutMessage(
     `DELETE FROM ai_assistant_compaction_checkpoints
      WHERE session_id = @sessionId AND covers_through_ordinal >= @ordinal`,
   )
-  const helpers = connection
-    .prepare(
-      `SELECT child_session_id FROM ai_assistant_subagents WHERE parent_run_id IN (
-         SELECT id FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)`,
-    )
-    .pluck()
-    .all(given) as string[]
-  for (const helper of helpers) deleteSessionTree(connection, helper)
-  // What the others have said was known to answers that go, and to no other.
-  const gone =
-    '(SELECT id FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)'
-  run(
-    `UPDATE ai_assistant_subagent_events SET transport_ack_run_id = NULL
-     WHERE parent_session_id = @sessionId AND transport_ack_run_id IN ${gone}`,
-  )
-  run(
-    `UPDATE ai_assistant_subagent_events SET handled_run_id = NULL
-     WHERE recipient_session_id = @sessionId AND kind = 'message' AND handled_run_id IN ${gone}`,
-  )
+  for (const helper of listHelperSessions(connection, given, 'parent_run_id'))
+    deleteSessionTree(connection, helper)
+  forgetHeard(connection, given)
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
   run(

@@ -12,6 +12,7 @@ export {
   settleGenerationAttempt,
 } from './generation-attempts.ts'
 export { findTemplateWish, listNamedTemplates } from './named-templates.ts'
+export { findDelegation, listHelperRuns, listWaits } from './helpers.ts'
 export { hasPictures, keepMail, keepSpokenTexts, recordStepItems, recordStepReasoning } from './messages.ts'
 export { listMessages, listRecentMessages } from './shown-messages.ts'
 export * from './pitch/index.ts'
@@ -64,6 +65,7 @@ export {
   mayPropose,
   NOT_STORABLE,
   noteCommittedSubstitution,
+  noteWrittenWords,
   settleExecution,
   settleUnstarted,
   storeAnsweredCalls,

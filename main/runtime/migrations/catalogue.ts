@@ -196,8 +196,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   sync.CONFIRMED_WORDS_MIGRATION,
   review.REVIEWED_TEXTS_MIGRATION,
   assistant.EARLIER_WORDS_MIGRATION,
+  assistant.GRANTED_BUDGET_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 203
+export const SCHEMA_VERSION = 204

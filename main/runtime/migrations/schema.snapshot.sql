@@ -364,7 +364,10 @@ CREATE TABLE ai_assistant_runs (
   updated_at INTEGER NOT NULL,
   finished_at INTEGER,
   role TEXT NOT NULL DEFAULT 'author'
-  CHECK (role IN ('author', 'chapter_helper', 'reading_helper', 'web_helper'))
+  CHECK (role IN ('author', 'chapter_helper', 'reading_helper', 'web_helper')),
+  granted_requests INTEGER NOT NULL DEFAULT 0,
+  granted_tools INTEGER NOT NULL DEFAULT 0,
+  granted_wrapup INTEGER NOT NULL DEFAULT 0 CHECK (granted_wrapup IN (0, 1))
 );
 
 CREATE INDEX idx_ai_assistant_runs_session_turn ON ai_assistant_runs(session_id, turn_sequence);

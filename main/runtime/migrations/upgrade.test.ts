@@ -436,3 +436,22 @@ it.each([0, 1])('puts what was said before messages had parts in front of parts 
   expect(oneOf(connection, 'SELECT count(*) FROM ai_assistant_compaction_checkpoints')).toBe(0)
   expect(oneOf(connection, "SELECT user_message_id FROM ai_assistant_runs WHERE id = 'old'")).toBe('u1')
 })
+
+it('lets a run that is under way spend only what is left of its budget', () => {
+  const connection = databaseAt(203)
+  insertRows(connection, {
+    ai_assistant_sessions: [{ id: 's', scope_type: 'global', title: 'S' }],
+    ai_assistant_runs: [
+      { id: 'r', session_id: 's', turn_sequence: 1, status: 'running', provider_id: 'p', model_id: 'm' },
+    ],
+    ai_assistant_run_events: ['request', 'tool', 'tool', 'wrapup'].map((kind, index) => ({
+      run_id: 'r',
+      sequence: index + 1,
+      event_type: 'run_budget_claim',
+      payload_json: JSON.stringify({ kind }),
+    })),
+  })
+  runMigrations(connection)
+  const granted = 'SELECT granted_requests, granted_tools, granted_wrapup FROM ai_assistant_runs'
+  expect(rowsOf(connection, granted)).toEqual([[1, 2, 1]])
+})

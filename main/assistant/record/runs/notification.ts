@@ -5,6 +5,7 @@ import type {
 } from '../../../../shared/notifications/requests.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
 import { projectTaskNotification } from '../../../shell/index.ts'
+import { isOfHelper } from '../helpers.ts'
 
 const ATTENTION: Partial<Record<AssistantRunStatus, NotificationAttention>> = {
   waiting_user: 'action',
@@ -17,7 +18,7 @@ export function projectAssistantNotification(connection: Connection, runId: stri
     connection,
     `SELECT session_id AS sessionId, status, error_code AS errorCode FROM ai_assistant_runs
      WHERE id = ?
-       AND session_id NOT IN (SELECT child_session_id FROM ai_assistant_subagents)
+       AND NOT ${isOfHelper('session_id')}
        AND NOT EXISTS (SELECT 1 FROM hosted_batch_unit_attempts WHERE child_run_id = ai_assistant_runs.id)`,
   ).get(runId) as { sessionId: string; status: AssistantRunStatus; errorCode: string | null } | undefined
   if (!run) return

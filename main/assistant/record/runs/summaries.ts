@@ -2,6 +2,7 @@ import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import type { AssistantRunSummary, RunUsage } from '../../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { Connection } from '../../../runtime/index.ts'
+import { hasSentOut, stateOfHelpers } from '../helpers.ts'
 import { authorSessionClause } from '../sessions/sessions.ts'
 import { SAFE_EXTERNAL_READS } from '../transcript/index.ts'
 
@@ -11,8 +12,7 @@ const HAS_UNKNOWN_EFFECTS = `EXISTS (
     AND p.execution_outcome IN ('failed_unknown', 'interrupted_unknown')
     AND p.tool_name NOT IN (${SAFE_EXTERNAL_READS.map((name) => `'${name}'`).join(', ')})
     AND NOT EXISTS (SELECT 1 FROM tool_write_receipts w WHERE w.tool_instance_id = p.id)
-    AND NOT EXISTS (SELECT 1 FROM ai_assistant_subagents a WHERE a.parent_run_id = r.id
-      AND a.id = json_extract(p.payload_json, '$.recoveryChildId')))`
+    AND NOT ${hasSentOut('r.id', "json_extract(p.payload_json, '$.recoveryChildId')")})`
 
 export const hasUnknownEffects = (connection: Connection, runId: string): boolean =>
   connection
@@ -32,11 +32,7 @@ const SUMMARIES = `
     r.turn_context_json IS NOT NULL AND NOT ${HAS_UNKNOWN_EFFECTS} AS isSafe,
     ${lastPayload('usage')} AS usageJson, ${lastPayload('provider_retry')} AS retryJson,
     ${lastPayload('compaction')} AS compactionJson,
-    (SELECT iif(max(e.event_id IS NOT NULL), 'asking', 'working') FROM ai_assistant_subagents a
-     LEFT JOIN ai_assistant_subagent_events e ON e.subagent_id = a.id AND e.kind = 'question'
-       AND e.handled_run_id IS NULL AND e.closed_reason IS NULL
-     WHERE a.parent_session_id = s.id AND a.status IN ('running', 'waiting_parent')
-     HAVING count(*) > 0) AS helpers,
+    ${stateOfHelpers('s.id')} AS helpers,
     r.turn_sequence > coalesce((SELECT seen.turn_sequence FROM ai_assistant_runs seen
       WHERE seen.id = s.last_seen_terminal_run_id), 0) AS isNew
   FROM ai_assistant_sessions s

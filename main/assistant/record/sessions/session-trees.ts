@@ -1,4 +1,5 @@
 import { type Connection, runInTransaction } from '../../../runtime/index.ts'
+import { deleteHelpersOf, hasHelperAtWork } from '../helpers.ts'
 import {
   applyPitchBriefSessionDeletion,
   listSessionIdsCarryingUnconsumedPitchBrief,
@@ -50,7 +51,7 @@ export function deleteSessionTree(connection: Connection, sessionId: string): nu
   const remove = (sql: string) => connection.prepare(`DELETE FROM ${sql}`).run({ tree }).changes
   return runInTransaction(connection, () => {
     applyPitchBriefSessionDeletion(connection, listSessionTree(connection, sessionId))
-    remove(`ai_assistant_subagents WHERE parent_session_id IN ${within} OR child_session_id IN ${within}`)
+    deleteHelpersOf(connection, tree)
     remove(`tool_write_receipts
             WHERE run_id IN (SELECT id FROM ai_assistant_runs WHERE session_id IN ${within})`)
     remove(`agent_domain_operations WHERE session_id IN ${within}`)
@@ -90,8 +91,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
          revoked_at IS NOT NULL AS isRevoked, hosted_batch_id AS hostedBatchId,
          EXISTS (SELECT 1 FROM ai_assistant_runs r
            WHERE r.session_id = s.id AND r.status IN ('running', 'waiting_user'))
-         OR EXISTS (SELECT 1 FROM ai_assistant_subagents a
-           WHERE a.status IN ('running', 'waiting_parent') AND s.id IN (a.parent_session_id, a.child_session_id)) AS isBusy
+         OR ${hasHelperAtWork('s.id')} AS isBusy
        FROM ai_assistant_sessions s WHERE deconstruction_task_id IS NULL
        ORDER BY updated_at DESC, created_at DESC`,
     )

@@ -518,3 +518,19 @@ export const EARLIER_WORDS_MIGRATION: Migration = {
     DROP TABLE earlier_conversations;
   `,
 }
+
+export const GRANTED_BUDGET_MIGRATION: Migration = {
+  version: 204,
+  name: 'assistant_granted_budget',
+  sql: `
+    ALTER TABLE ai_assistant_runs ADD COLUMN granted_requests INTEGER NOT NULL DEFAULT 0;
+    ALTER TABLE ai_assistant_runs ADD COLUMN granted_tools INTEGER NOT NULL DEFAULT 0;
+    ALTER TABLE ai_assistant_runs ADD COLUMN granted_wrapup INTEGER NOT NULL DEFAULT 0 CHECK (granted_wrapup IN (0, 1));
+    UPDATE ai_assistant_runs SET granted_requests = granted.requests, granted_tools = granted.tools,
+      granted_wrapup = granted.wrapup
+    FROM (SELECT run_id, sum(kind = 'request') AS requests, sum(kind = 'tool') AS tools, max(kind = 'wrapup') AS wrapup
+      FROM (SELECT run_id, json_extract(payload_json, '$.kind') AS kind FROM ai_assistant_run_events
+        WHERE event_type = 'run_budget_claim') GROUP BY run_id) granted
+    WHERE granted.run_id = ai_assistant_runs.id;
+  `,
+}
