@@ -8,12 +8,12 @@ import { type PublishedRelease, parseRelease, placeOf } from './feed.ts'
 /** Says which release lies in the folder, for the next start. */
 const RECORD = 'download.json'
 
-/** Answers where the file lies. Nothing else stays in the folder. */
+/** Resolves when the file is here. Nothing else stays in the folder. */
 export async function downloadRelease(
   release: PublishedRelease,
   { feed, folder }: { feed: URL; folder: string },
   onProgress: (percent: number) => void,
-): Promise<string> {
+): Promise<void> {
   const { address, name } = placeOf(release, feed)
   await clearDownloads(folder)
   await mkdir(folder, { recursive: true, mode: 0o700 })
@@ -25,7 +25,6 @@ export async function downloadRelease(
     const record = join(folder, RECORD)
     await writeFile(`${record}.tmp`, JSON.stringify(release), { mode: 0o600 })
     await rename(`${record}.tmp`, record)
-    return path
   } catch (error) {
     await clearDownloads(folder)
     throw error

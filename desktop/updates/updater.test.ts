@@ -56,6 +56,7 @@ test('a newer version is fetched, found again by the next start as long as it is
   }
   const path = join(folder, 'larkspindle-1.10.0.sh')
   writeFileSync(path, INSTALLER.replace('done', 'dont'))
+  await expect(next.install()).rejects.toThrow('as it was published')
   expect(await updaterOf('1.9.0').restore()).toBeUndefined()
   expect(existsSync(folder)).toBe(false)
 })

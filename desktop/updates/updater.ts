@@ -25,29 +25,29 @@ interface UpdaterSettings {
 }
 
 export function createUpdater({ feed, folder, currentVersion }: UpdaterSettings): Updater {
-  let installer: string | undefined
   const isNewer = ({ version }: PublishedRelease) => compareVersions(version, currentVersion) > 0
+  /** Read as a whole each time: what lies there may have changed since. */
+  const findDownload = async () => {
+    const found = await readDownload(feedFolder(feed()), folder)
+    return found && isNewer(found.release) ? found : undefined
+  }
   return {
     async check() {
       const release = await fetchLatest(feedFolder(feed()))
       return release && isNewer(release) ? release : undefined
     },
     async download(release, onProgress) {
-      installer = undefined
-      installer = await downloadRelease(release, { feed: feedFolder(feed()), folder }, onProgress)
+      await downloadRelease(release, { feed: feedFolder(feed()), folder }, onProgress)
     },
     async restore() {
-      const found = await readDownload(feedFolder(feed()), folder)
-      if (found && isNewer(found.release)) {
-        installer = found.path
-        return found.release
-      }
-      await clearDownloads(folder)
-      return undefined
+      const found = await findDownload()
+      if (!found) await clearDownloads(folder)
+      return found?.release
     },
     async install() {
-      if (!installer) throw new Error('No update has been downloaded')
-      await start(process.platform === 'darwin' ? ['open', installer] : [installer])
+      const found = await findDownload()
+      if (!found) throw new Error('No update is here as it was published')
+      await start(process.platform === 'darwin' ? ['open', found.path] : [found.path])
     },
   }
 }

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { resolveLocalDataPaths } from '../../runtime/index.ts'
 import { convergeResetState } from './commit.ts'
@@ -146,4 +146,18 @@ test('the old data is deleted at once, and the marker when its author has read t
     true,
   ])
   expect(start()).toEqual({ status: 'no_reset' })
+})
+
+test.each([
+  ['the folder of old data', () => paths.resetTrashRoot],
+  ['the folder around it', () => paths.resetControlRoot],
+])('nothing is deleted behind a link that stands in for %s', async (_what, linkOf) => {
+  const link = linkOf()
+  const elsewhere = join(home, 'elsewhere')
+  const old = join(elsewhere, relative(link, paths.resetTrashRoot), resetId)
+  mkdirSync(old, { recursive: true })
+  mkdirSync(dirname(link), { recursive: true })
+  symlinkSync(elsewhere, link)
+  expect(await sweepResetTrash({ files: resetFiles, paths })).toEqual([])
+  expect(existsSync(old)).toBe(true)
 })

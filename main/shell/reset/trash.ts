@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Acknowledgement } from '../../../shared/device/index.ts'
 import { listFolder, type LocalDataPaths } from '../../runtime/index.ts'
 import { parseResetMarker, RESET_ID, writeResetMarker } from './marker.ts'
@@ -22,9 +22,13 @@ const removePatiently = (path: string) =>
  * not be deleted.
  */
 export async function sweepResetTrash(deps: TrashDeps): Promise<string[]> {
-  const { paths, removeFolder = removePatiently, log } = deps
+  const { files, paths, removeFolder = removePatiently, log } = deps
   const retained: string[] = []
-  for (const name of await listFolder(paths.resetTrashRoot)) {
+  // Behind a link lies a folder that no reset has filled.
+  const isOurs = [dirname(paths.resetTrashRoot), paths.resetTrashRoot].every(
+    (path) => files.kindOf(path) === 'directory',
+  )
+  for (const name of isOurs ? await listFolder(paths.resetTrashRoot) : []) {
     if (!RESET_ID.test(name)) continue
     try {
       await removeFolder(join(paths.resetTrashRoot, name))

@@ -62,7 +62,9 @@ export class UpdateController {
   /** Resolves when the check has ended, and the download that it may have begun. */
   check(): Promise<UpdateState> {
     if (this.#checking) return this.#checking
-    if (this.#downloading || this.#state.status === 'downloaded') return Promise.resolve(this.#state)
+    const { status, skipped } = this.#state
+    // One that is ready but unwanted must not stand in the way of the next.
+    if (this.#downloading || (status === 'downloaded' && !skipped)) return Promise.resolve(this.#state)
     this.#checking = this.#look().finally(() => (this.#checking = undefined))
     return this.#checking
   }

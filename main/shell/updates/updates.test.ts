@@ -64,6 +64,15 @@ test('a version that its author does not want is neither fetched nor told of, bu
   expect(notify).toHaveBeenCalledOnce()
 })
 
+test('a version that was fetched for somebody else does not hide the next one from who skipped it', async () => {
+  await controller.check()
+  await controller.download()
+  controller.setSkipped('1.5.0')
+  latest = release('1.6.0')
+  expect(await controller.check()).toMatchObject({ status: 'available', info: { version: '1.6.0' } })
+  expect(await controller.download()).toMatchObject({ status: 'downloaded', skipped: false })
+})
+
 test('a download that breaks off can be tried again', async () => {
   await controller.check()
   updater.download.mockRejectedValueOnce(new Error('offline'))

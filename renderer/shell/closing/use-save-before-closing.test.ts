@@ -23,3 +23,13 @@ test('a window that stays after all gives the keyboard back to where it was', as
   main.push({ requestId: 'quit', phase: 'resume' })
   expect(document.activeElement).toBe(prose)
 })
+
+test('while the page takes no keys, a question of the program beside it does', () => {
+  renderHook(() => useSaveBeforeClosing())
+  main.push({ requestId: 'quit', phase: 'prepare' })
+  const question = document.documentElement.appendChild(document.createElement('host-dialog'))
+  const press = (place: Element) =>
+    place.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  expect([press(document.body), press(question)]).toEqual([false, true])
+  question.remove()
+})

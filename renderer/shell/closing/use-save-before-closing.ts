@@ -14,8 +14,10 @@ export function useSaveBeforeClosing(): void {
     let writtenIn: HTMLElement | undefined
     const refuseKey = (event: KeyboardEvent) => {
       if (!document.body.inert) return
-      event.preventDefault()
       event.stopPropagation()
+      // A question of the program stands beside the page, and its buttons take keys.
+      if (event.target instanceof Node && !document.body.contains(event.target)) return
+      event.preventDefault()
     }
     const save = async (requestId: string) => {
       const saved = await flushEditorsForUpdate().then(

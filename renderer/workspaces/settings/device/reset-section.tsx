@@ -32,9 +32,7 @@ const RESET_BLOCKED_COPY_KEYS: Record<PreTerminalResetCode, MessageKey> = {
 /** Clears this device. Nobody has to be signed in, or online, for that. */
 export function LocalDataResetSection() {
   const { t } = useTranslation()
-  const isTerminal = useLocalDataResetStore((reset) => reset.terminal)
   const [isOpen, setOpen] = useState(false)
-  if (isTerminal) return null
   return (
     <>
       <SettingsRow
@@ -57,7 +55,7 @@ export function LocalDataResetSection() {
 
 function LocalDataResetDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTranslation()
-  const enterTerminalReset = useLocalDataResetStore((reset) => reset.enterTerminalReset)
+  const { terminal, enterTerminalReset } = useLocalDataResetStore()
   const [phrase, setPhrase] = useState('')
   const [outcome, setOutcome] = useState<ResetAnswer>()
   const [isSubmitting, setSubmitting] = useState(false)
@@ -75,7 +73,8 @@ function LocalDataResetDialog({ onClose }: { onClose: () => void }) {
   }
   return (
     <ConfirmDialog
-      open
+      // It gives way while the windows save, and comes back with the answer when one of them cannot.
+      open={!terminal}
       isWide
       title={t('settings.dataReset.confirmTitle')}
       description={t('settings.dataReset.confirmIntro')}

@@ -22,14 +22,15 @@ export function CheckForUpdates() {
   const { t } = useTranslation()
   const { state, follow, check } = useUpdateStore()
   useEffect(follow, [follow])
-  if (!updatesItself(state)) return null
+  if (!state || !updatesItself(state)) return null
+  const { status, skipped } = state
   return (
     <Button
       variant="ghost"
       size="sm"
       label={t('updates.check')}
       className="-me-2"
-      isDisabled={['checking', 'downloading', 'downloaded'].includes(state!.status)}
+      isDisabled={['checking', 'downloading'].includes(status) || (status === 'downloaded' && !skipped)}
       onClick={() => void check()}
     />
   )
@@ -99,7 +100,7 @@ export function UpdateSettings() {
 }
 
 /** What can be done next. */
-function Steps({ state: { status, storeProductId, skipped } }: { state: UpdateState }) {
+function Steps({ state: { status, info, storeProductId, skipped } }: { state: UpdateState }) {
   const { t } = useTranslation()
   const { installing, download, install, skip } = useUpdateStore()
   if (status === 'downloaded') {
@@ -113,7 +114,8 @@ function Steps({ state: { status, storeProductId, skipped } }: { state: UpdateSt
     )
   }
   if (storeProductId) return <OpenStore />
-  if (status !== 'available' && status !== 'error') return null
+  // After a look that failed there may be nothing to fetch.
+  if (!info || (status !== 'available' && status !== 'error')) return null
   return (
     <>
       {status === 'available' && !skipped && (

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { COMMANDS } from '../../../shell/index.ts'
 import { judgeChord, withChord } from './key-choice.ts'
 
 const CHAPTER = 'writing.newChapter'
@@ -21,4 +22,9 @@ test('keys belong to one command, and a default needs no entry', () => {
   const taken = withChord({}, CHAPTER, 'Mod+M')
   expect(taken).toEqual({ [CHAPTER]: 'Mod+M', 'writing.newVolume': null })
   expect(withChord(taken, CHAPTER, 'Mod+N')).toEqual({ 'writing.newVolume': null })
+})
+
+test('every command can have its first keys back', () => {
+  for (const { id, defaultBinding } of COMMANDS)
+    if (defaultBinding) expect([id, judgeChord(defaultBinding, id, {})]).toEqual([id, { kind: 'free' }])
 })

@@ -8,7 +8,7 @@ export type KeyVerdict =
   | { kind: 'taken'; commandId: string; labelKey: MessageKey }
 
 const EDITS_TEXT =
-  /^Mod\+(?:Shift\+)?(?:[ACVXYZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End)$|^Alt\+(?:Shift\+)?(?:Backspace|Delete|Up|Down|Left|Right)$/
+  /^Mod\+(?:[ACXY]|(?:Shift\+)?(?:[VZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End))$|^Alt\+(?:Shift\+)?(?:Backspace|Delete|Up|Down|Left|Right)$/
 const ZOOMS = /^Mod\+(?:Shift\+)?(?:=|-|0|Plus)$/
 
 /** Whether a command may have these keys. */
