@@ -59,15 +59,18 @@ test.each<[string, Partial<Steps>, string[]]>([
     { revoke: async () => fail() },
     ['all is saved', 'work has ended', 'decided', 'unconfirmed', 'started anew'],
   ],
-])('the device is to be cleared only once nothing can be lost by accident: %s', async (_, changed, expected) => {
-  const reset = new LocalDataReset({ ...steps, ...changed })
-  const { status } = await reset.start('window')
-  await reset.whenTerminalFlowSettled()
-  expect(happened).toEqual(expected)
-  expect(status).toBe(
-    expected.includes('started anew') ? 'terminal_reset_started' : 'failed_before_terminal',
-  )
-})
+])(
+  'the device is to be cleared only once nothing can be lost by accident: %s',
+  async (_, changed, expected) => {
+    const reset = new LocalDataReset({ ...steps, ...changed })
+    const { status } = await reset.start('window')
+    await reset.whenTerminalFlowSettled()
+    expect(happened).toEqual(expected)
+    expect(status).toBe(
+      expected.includes('started anew') ? 'terminal_reset_started' : 'failed_before_terminal',
+    )
+  },
+)
 
 test('two windows that ask for it clear the device once', async () => {
   const reset = new LocalDataReset(steps)
