@@ -138,7 +138,14 @@ export const TemplateField = memo(function TemplateField({
               enter(offsetAt(event) ?? value.length)
             }}
           >
-            <RestingText text={value} />
+            {isTitle && value === '' ? (
+              // Without a border, nothing else would say that a name belongs there.
+              <span aria-hidden="true" className="font-normal text-(--color-text-secondary)">
+                {label}
+              </span>
+            ) : (
+              <RestingText text={value} />
+            )}
           </div>
         )}
         {isTitle && status && (
