@@ -3,14 +3,15 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { messageField, openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
-import { storeReports } from './store-reports.ts'
+import { linkReport, storeReports } from './store-reports.ts'
 import { wholeReports } from './whole-reports.ts'
 
 let computer: Computer
 let program: Program
+let reportIds: string[]
 beforeAll(async () => {
   computer = new Computer({ isSignedIn: true })
-  storeReports(computer, wholeReports())
+  reportIds = storeReports(computer, wholeReports())
   program = await computer.startWithWindows()
 })
 afterAll(() => computer?.dispose())
@@ -96,7 +97,7 @@ test('whoever comes back to a report finds their line, and the list as they left
 
 test('a report leads to a new novel and into an old one; only messages are prepared', async () => {
   const { page } = program
-  await program.ask((api) => api.createProject({ title: 'Tides' }))
+  const novel = await program.ask((api) => api.createProject({ title: 'Tides' }))
   await clearMessage(page)
   await openReport(page, 'The Last Ferry')
   await page.getByRole('button', { name: 'Create novel' }).click()
@@ -112,6 +113,14 @@ test('a report leads to a new novel and into an old one; only messages are prepa
   await page.getByRole('button', { name: 'Go to the conversation' }).click()
   await expect.poll(() => messageField(page).innerText()).toContain('The first page.')
   expect(await program.ask((api) => api.listAiAssistantRunSummaries())).toEqual([])
+
+  linkReport(computer, reportIds[0]!, novel.id)
+  await page.getByRole('link', { name: 'Tides' }).first().click()
+  const linked = page.getByRole('region', { name: 'Research behind it' }).getByRole('link')
+  const title = await linked.innerText()
+  await linked.click()
+  await page.getByRole('button', { name: 'Create novel' }).waitFor()
+  expect(title).toContain(await page.getByRole('heading', { level: 1 }).innerText())
 })
 
 test('a book whose text is gone is asked for before anything is sent', async () => {
@@ -145,6 +154,25 @@ test('a book whose text is gone is asked for before anything is sent', async () 
   await expect
     .poll(() => messageField(page).innerText())
     .toMatch(/\/deconstruct\s+Late\s+Title: Late\s+Focus: Why wait\?/)
+})
+
+test('a book on the web is pointed at by its address', async () => {
+  const { page } = program
+  await clearMessage(page)
+  await page.getByRole('link', { name: 'References', exact: true }).click()
+  await page.getByRole('button', { name: 'Deconstruct a book' }).click()
+  await page.getByRole('radio', { name: 'A book on the web' }).check()
+  const address = page.getByLabel('Address of its first page')
+  await address.fill('tides.example/1')
+  await page.getByRole('button', { name: 'Go to the conversation' }).click()
+  await page.getByText('Enter the whole address').first().waitFor()
+  expect(await accessibilityFaultsOf(page, '[role=dialog]')).toEqual([])
+  await address.fill('https://tides.example/1')
+  await page.getByRole('textbox', { name: 'Title' }).fill('High Water')
+  await page.getByRole('button', { name: 'Go to the conversation' }).click()
+  await expect
+    .poll(() => messageField(page).innerText())
+    .toMatch(/\/deconstruct\s+High Water\s+Title: High Water\s+Source: https:\/\/tides.example\/1/)
 })
 
 test('a report goes with its notes, as the question has said', async () => {

@@ -205,7 +205,7 @@ export { ReleaseNotesBody, ReleaseNotesMarkdown, useReleaseNotes } from './updat
 export { useUpdateStore } from './updates/update-store.ts'
 export { RestoredNotice } from './unsaved/restored-notice.tsx'
 export { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'
-export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
+export { isConflict, type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
 export { useSyncHealthStore } from './sync/sync-health-store.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'

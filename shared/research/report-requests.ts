@@ -44,6 +44,10 @@ export interface ReportRequests {
   deconstructionReport: { input: { id: string }; result: ResearchReport | null }
   reportNoteList: { input: { reportId: string }; result: ReportNote[] }
   /** The page makes the id, so that the same request twice makes one note. */
-  reportNoteSave: { input: ReportPassage & { id?: string; comment: string }; result: ReportNote }
+  reportNoteSave: {
+    /** `before` is the comment as its author knows it. The request is refused where another one stands there by now. */
+    input: ReportPassage & { id?: string; comment: string; before?: { comment: string } }
+    result: ReportNote
+  }
   reportNoteDelete: { input: { reportId: string; id: string }; result: void }
 }

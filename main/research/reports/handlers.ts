@@ -22,6 +22,7 @@ const noteInput = z
     end: offset,
     quote: z.string().min(1).max(MAX_NOTE_QUOTE),
     comment: z.string().max(MAX_NOTE_COMMENT).regex(/\S/),
+    before: z.strictObject({ comment: z.string().max(MAX_NOTE_COMMENT) }).optional(),
   })
   .refine(({ start, end }) => start < end) satisfies z.ZodType<ReportRequests['reportNoteSave']['input']>
 

@@ -1,5 +1,5 @@
-import { REPORT_PLACES, type ReportNote, type ReportPassage } from '../../../shared/research/index.ts'
-import { refusal } from '../../ipc/index.ts'
+import { REPORT_PLACES, type ReportNote, type ReportRequests } from '../../../shared/research/index.ts'
+import { refusal, requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { getResearchReport, hasSection } from './reports.ts'
 
@@ -21,7 +21,7 @@ export const listReportNotes = (connection: Connection, reportId: string): Repor
  */
 export function saveReportNote(
   connection: Connection,
-  { id, comment, ...passage }: ReportPassage & { id?: string; comment: string },
+  { id, comment, before, ...passage }: ReportRequests['reportNoteSave']['input'],
   env: Env = systemEnv,
 ): ReportNote {
   const report = getResearchReport(connection, passage.reportId)
@@ -31,10 +31,12 @@ export function saveReportNote(
   const now = env.now()
   const known = id === undefined ? undefined : findNote(connection, id)
   if (known) {
-    const isSame = (Object.keys(passage) as (keyof ReportPassage)[]).every(
+    const isSame = (Object.keys(passage) as (keyof typeof passage)[]).every(
       (key) => known[key] === passage[key],
     )
     if (!isSame) throw refusal('gone', 'Note not found at this selection.')
+    // The same request again replaces nothing.
+    if (known.comment !== comment) requireSeen(before, known)
     connection
       .prepare('UPDATE report_notes SET comment = ?, updated_at = ? WHERE id = ?')
       .run(comment, now, known.id)

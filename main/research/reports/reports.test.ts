@@ -86,6 +86,19 @@ test('a note stays with its passage, and only its comment changes', () => {
   expect(listReportNotes(db, reportId)).toMatchObject([{ comment: 'Still mine.' }])
 })
 
+test('a comment that its author has never seen is not replaced', () => {
+  const reportId = storeReport()
+  const passage = { reportId, sectionId: 'opening' as const, start: 4, end: 9, quote: 'wrong' }
+  const { id } = saveReportNote(db, { ...passage, comment: 'How soon?' })
+  const save = (comment: string, before: string) =>
+    saveReportNote(db, { ...passage, id, comment, before: { comment: before } }).comment
+  expect(save('At once.', 'How soon?')).toBe('At once.')
+  expect(() => save('Never.', 'How soon?')).toThrow('ALREADY_EXISTS')
+  // Its answer was lost, so it comes again.
+  expect(save('At once.', 'How soon?')).toBe('At once.')
+  expect(listReportNotes(db, reportId)).toMatchObject([{ comment: 'At once.' }])
+})
+
 test('quotations are those block quotes that name their source, in the words that pages show', () => {
   const markdown = `> “Emma” **停了。**她说 &amp; went[^1]
 >

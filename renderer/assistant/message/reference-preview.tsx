@@ -161,9 +161,12 @@ async function readPreview(
         }
       )
     }
-    // Nobody makes these yet.
     case 'deconstruction':
-      return null
+      return {
+        title: reference.label,
+        badge: { label: t('ai.assistant.composer.refTypeBook') },
+        text: reference.url,
+      }
   }
 }
 

@@ -153,4 +153,6 @@ const valuesOf = <Fields extends object>(
     Object.entries(whole).filter(([field]) => field in part && fields.includes(field)),
   ) as Partial<Fields>
 
-const isConflict = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'CONFLICT'
+/** Others have changed what a save would replace. */
+export const isConflict = (error: unknown): boolean =>
+  error instanceof Error && 'code' in error && error.code === 'CONFLICT'

@@ -1,6 +1,7 @@
 import { useNavigate, useRouter, useSearch } from '@tanstack/react-router'
 import { Heading } from '../../kit/index.ts'
 import { lateView, Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
+import { parseReferencesSearch } from './search.ts'
 import { TemplatePage } from './templates/template-page.tsx'
 import { VIEWS } from './views.ts'
 
@@ -11,6 +12,9 @@ const DeconstructionReportPage = lateView(
 function OpenReport({ id }: { id: string }) {
   const router = useRouter()
   const goBack = () => {
+    // Deleting a report ends its run first. Its author may be somewhere else by then.
+    const { pathname, search } = router.state.location
+    if (pathname !== '/references' || parseReferencesSearch(search).report !== id) return
     // The list comes back as it was left. Whoever has come by another way finds it, too.
     if (router.state.location.state.cameFromList) router.history.back()
     else void router.navigate({ to: '/references', search: { view: 'library' } })

@@ -14,6 +14,8 @@ export interface ReferencesSearch {
   reportLanguage?: Language
   /** Of the reports; from 1. */
   libraryPage?: number
+  /** Of the book that is to be taken apart next. */
+  revision?: string
   /** The report that is open. */
   report?: string
   /** The template that is open; a new one has no id yet. */
@@ -32,6 +34,7 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     researchQuery,
     reportLanguage,
     libraryPage,
+    revision,
     report,
     template,
     templateSection,
@@ -42,6 +45,7 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     researchQuery: typeof researchQuery === 'string' ? researchQuery.slice(0, 300) : undefined,
     reportLanguage: isLanguage(reportLanguage) ? reportLanguage : undefined,
     libraryPage: Number.isInteger(libraryPage) && Number(libraryPage) > 0 ? Number(libraryPage) : undefined,
+    revision: idOf(revision),
     report: idOf(report),
     template: template === NEW_TEMPLATE ? template : idOf(template),
     templateSection: shortText(templateSection, 80),

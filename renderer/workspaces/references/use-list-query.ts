@@ -8,6 +8,12 @@ export function useListQuery() {
   const { researchQuery: query = '' } = useSearch({ from: '/references' })
   const [text, setText] = useState(query)
   const settled = useSettled(text.trim(), 250)
+  const [known, setKnown] = useState(query)
+  if (query !== known) {
+    setKnown(query)
+    // Another link to this page has other words, or none.
+    if (query !== settled) setText(query)
+  }
   useEffect(() => {
     void navigate({
       to: '/references',

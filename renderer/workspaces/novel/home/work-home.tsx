@@ -1,5 +1,6 @@
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { LatestChapters } from './latest-chapters.tsx'
+import { LinkedReports } from './linked-reports.tsx'
 import { NovelHero } from './novel-hero.tsx'
 import { WritingTasks } from './writing-tasks.tsx'
 import { WrittenDays } from './written-days.tsx'
@@ -14,6 +15,7 @@ export function WorkHome({ project }: { project: ProjectRecord }) {
         {/* Without any, the chapters take their place. */}
         <WritingTasks project={project} />
         <LatestChapters project={project} />
+        <LinkedReports project={project} />
       </div>
     </div>
   )

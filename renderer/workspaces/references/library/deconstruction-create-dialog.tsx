@@ -1,9 +1,13 @@
 import { useNavigate } from '@tanstack/react-router'
 import { FileInput, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
-import type { ReferenceSourceSummary } from '../../../../shared/research/index.ts'
+import {
+  BOOK_AUTHOR_MAX_CHARS,
+  BOOK_TITLE_MAX_CHARS,
+  type ReferenceSourceSummary,
+} from '../../../../shared/research/index.ts'
 import { beginMessage, ImportBookDialog } from '../../../assistant/index.ts'
-import { Button, RadioList, RadioListItem } from '../../../kit/index.ts'
+import { Button, RadioList, RadioListItem, TextInput } from '../../../kit/index.ts'
 import {
   ErrorState,
   formatFriendlyDate,
@@ -13,19 +17,34 @@ import {
   useClock,
   useLength,
   useTranslation,
+  type UnsavedForm,
   useUnsavedForm,
 } from '../../../shell/index.ts'
-import { deconstructionMessage } from './deconstruction-message.ts'
+import { type BookToRead, deconstructionMessage, publicAddressOf } from './deconstruction-message.ts'
 import { SourceDeletion } from './source-deletion.tsx'
 import { useReferenceSources } from './use-reference-sources.ts'
 
+interface DeconstructionCreateDialogProps {
+  /** Of the book that is chosen already. */
+  revisionId?: string | undefined
+  onClose: () => void
+}
+
+const ON_WEB = 'web'
+const NOTHING_WRITTEN = { focus: '', address: '', title: '', author: '' }
+
 /** Prepares the message with which a book is taken apart. */
-export function DeconstructionCreateDialog({ onClose }: { onClose: () => void }) {
+export function DeconstructionCreateDialog({ revisionId, onClose }: DeconstructionCreateDialogProps) {
   const { t } = useTranslation()
   const navigate = useNavigate()
-  const { sources, failed, refresh, more } = useReferenceSources()
-  const form = useUnsavedForm('quillVane_deconstruction', { focus: '' })
-  const [chosenId, setChosenId] = useState<string>()
+  const { sources, failed, refresh, more } = useReferenceSources(revisionId)
+  const form = useUnsavedForm('quillVane_deconstruction', NOTHING_WRITTEN)
+  const { focus, address, title, author } = form.fields
+  const given = sources?.find((source) => source.revisionId === revisionId)
+  const [pickedId, setPickedId] = useState(address ? ON_WEB : undefined)
+  const chosenId = pickedId ?? given?.id
+  /** From then on the form says what is missing. */
+  const [isAttempted, setAttempted] = useState(false)
   const [file, setFile] = useState<File>()
   const [deleted, setDeleted] = useState<ReferenceSourceSummary>()
   /** The book whose text is wanted again; with it the message goes on. */
@@ -37,11 +56,18 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
     wanted.current = sourceId
     chooser.current?.click()
   }
-  const goOn = (source: ReferenceSourceSummary) => {
-    const { text, references } = deconstructionMessage(source, form.fields.focus, t)
+  const goOn = (book: BookToRead) => {
+    const { text, references } = deconstructionMessage(book, focus, t)
     beginMessage(text, { scopeType: 'global' }, { references, onTaken: form.end })
     onClose()
     void navigate({ to: '/ai-assistant' })
+  }
+  const submit = () => {
+    setAttempted(true)
+    const url = publicAddressOf(address)
+    if (chosenId === ON_WEB) return url && goOn({ kind: 'web', url, title, bookAuthor: author })
+    if (chosen?.hasText) goOn({ kind: 'local', ...chosen })
+    else if (chosen) choose(chosen.id)
   }
   return (
     <>
@@ -64,11 +90,8 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
             <Button
               variant="primary"
               label={t('reportReader.continue')}
-              isDisabled={!chosen}
-              onClick={() => {
-                if (chosen?.hasText) goOn(chosen)
-                else if (chosen) choose(chosen.id)
-              }}
+              isDisabled={!chosen && chosenId !== ON_WEB}
+              onClick={submit}
             />
           </div>
         }
@@ -107,15 +130,15 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
                 {t('deconstruction.create.empty')}
               </p>
             )}
-            {sources && sources.length > 0 && (
+            {(sources || failed) && (
               <RadioList
                 label={t('deconstruction.create.which')}
                 isLabelHidden
                 value={chosenId ?? ''}
-                onChange={setChosenId}
+                onChange={setPickedId}
                 className="border-b border-(--color-border)"
               >
-                {sources.map((source) => (
+                {sources?.map((source) => (
                   <RadioListItem
                     key={source.id}
                     value={source.id}
@@ -142,6 +165,12 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
                     className="border-t border-(--color-border) py-2"
                   />
                 ))}
+                <RadioListItem
+                  value={ON_WEB}
+                  label={t('deconstruction.create.web')}
+                  description={t('deconstruction.tips.webNotice')}
+                  className="border-t border-(--color-border) py-2"
+                />
               </RadioList>
             )}
             {more && (
@@ -154,13 +183,14 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
               />
             )}
           </section>
+          {chosenId === ON_WEB && <BookOnWeb form={form} isAttempted={isAttempted} />}
           <Textarea
             label={t('deconstruction.create.focus')}
             width="100%"
             rows={2}
             maxLength={2000}
-            value={form.fields.focus}
-            onChange={(focus) => form.change({ focus })}
+            value={focus}
+            onChange={(text) => form.change({ focus: text })}
           />
           <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
             {t('deconstruction.create.hint')}
@@ -173,8 +203,8 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
           onClose={() => setFile(undefined)}
           onImported={(source) => {
             setFile(undefined)
-            setChosenId(source.id)
-            if (wanted.current === source.id) goOn(source)
+            setPickedId(source.id)
+            if (wanted.current === source.id) goOn({ kind: 'local', ...source })
             else void refresh()
           }}
         />
@@ -189,6 +219,48 @@ export function DeconstructionCreateDialog({ onClose }: { onClose: () => void })
           onCancel={() => setDeleted(undefined)}
         />
       )}
+    </>
+  )
+}
+
+interface BookOnWebProps {
+  form: UnsavedForm<typeof NOTHING_WRITTEN>
+  isAttempted: boolean
+}
+
+function BookOnWeb({ form, isAttempted }: BookOnWebProps) {
+  const { t } = useTranslation()
+  const { address, title, author } = form.fields
+  const isWrong = isAttempted && !publicAddressOf(address)
+  const field = { width: '100%', autoComplete: 'off', hasSpellCheck: false } as const
+  return (
+    <>
+      <TextInput
+        {...field}
+        type="url"
+        label={t('deconstruction.create.address')}
+        value={address}
+        {...(isWrong && {
+          status: { type: 'error' as const, message: t('deconstruction.create.addressInvalid') },
+        })}
+        onChange={(text) => form.change({ address: text })}
+      />
+      <div className="grid grid-cols-2 gap-3">
+        <TextInput
+          {...field}
+          label={t('import.dialog.titleLabel')}
+          maxLength={BOOK_TITLE_MAX_CHARS}
+          value={title}
+          onChange={(text) => form.change({ title: text })}
+        />
+        <TextInput
+          {...field}
+          label={t('ai.assistant.books.author')}
+          maxLength={BOOK_AUTHOR_MAX_CHARS}
+          value={author}
+          onChange={(text) => form.change({ author: text })}
+        />
+      </div>
     </>
   )
 }

@@ -7,19 +7,33 @@ interface DeconstructionMessage {
   references: AiAgentTaskReference[]
 }
 
+/** A book that the author has brought, or one that the assistant reads page by page. */
+export type BookToRead =
+  | ({ kind: 'local' } & Pick<ReferenceSourceSummary, 'id' | 'revisionId' | 'title' | 'bookAuthor'>)
+  | { kind: 'web'; url: string; title: string; bookAuthor: string }
+
 /** The first message of a conversation that takes a book apart, for its author to send. */
-export function deconstructionMessage(
-  { id: sourceId, revisionId, title, bookAuthor }: ReferenceSourceSummary,
-  focus: string,
-  t: Translate,
-): DeconstructionMessage {
+export function deconstructionMessage(book: BookToRead, focus: string, t: Translate): DeconstructionMessage {
+  const title = book.title.trim()
+  const author = book.bookAuthor.trim()
   const lines = [
-    title.trim() && t('deconstruction.message.book', { title: title.trim() }),
-    bookAuthor.trim() && t('deconstruction.message.author', { author: bookAuthor.trim() }),
+    title && t('deconstruction.message.book', { title }),
+    author && t('deconstruction.message.author', { author }),
     focus.trim() && t('deconstruction.message.focus', { focus: focus.trim() }),
+    book.kind === 'web' && t('deconstruction.message.source', { url: book.url }),
   ]
-  return {
-    text: ['/deconstruct', ...lines].filter(Boolean).join('\n'),
-    references: [{ type: 'research_source', sourceId, revisionId, label: title }],
-  }
+  const reference: AiAgentTaskReference =
+    book.kind === 'web'
+      ? { type: 'deconstruction', url: book.url, label: title || t('reportReader.label') }
+      : { type: 'research_source', sourceId: book.id, revisionId: book.revisionId, label: book.title }
+  return { text: ['/deconstruct', ...lines].filter(Boolean).join('\n'), references: [reference] }
+}
+
+const MAX_ADDRESS = 2048
+
+/** Undefined for what is no page that everybody can read. */
+export function publicAddressOf(text: string): string | undefined {
+  const url = URL.parse(text.trim())
+  const isPublic = url && /^https?:$/.test(url.protocol) && !url.username && !url.password
+  return isPublic && url.href.length <= MAX_ADDRESS ? url.href : undefined
 }

@@ -163,7 +163,18 @@ function coverGenre(genre: string | null, bookTitle: string): string {
 /** Begins another report. */
 export function DeconstructButton() {
   const { t } = useTranslation()
+  const navigate = useNavigate()
+  const { revision } = useSearch({ from: '/references' })
   const [isOpen, setOpen] = useState(false)
+  const close = () => {
+    setOpen(false)
+    if (revision)
+      void navigate({
+        to: '/references',
+        search: (before) => ({ ...before, revision: undefined }),
+        replace: true,
+      })
+  }
   return (
     <>
       <Button
@@ -174,7 +185,7 @@ export function DeconstructButton() {
           if (requireSignedInAccount()) setOpen(true)
         }}
       />
-      {isOpen && <DeconstructionCreateDialog onClose={() => setOpen(false)} />}
+      {(isOpen || revision) && <DeconstructionCreateDialog revisionId={revision} onClose={close} />}
     </>
   )
 }

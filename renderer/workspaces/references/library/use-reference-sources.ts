@@ -4,12 +4,17 @@ import { quillVane, useAction, useRead } from '../../../shell/index.ts'
 
 const PAGE_SIZE = 100
 
-/** The books that the author has brought, the newest first. */
-export function useReferenceSources() {
+/** The books that the author has brought, the newest first; `revisionId` is of one that is among them in any case. */
+export function useReferenceSources(revisionId?: string) {
   const { value, error, refresh } = useRead(
     'reference-sources',
     () => quillVane.listReferenceSources({ limit: PAGE_SIZE }),
     { shows: ['reports'] },
+  )
+  const { value: given } = useRead(
+    `reference-source:${revisionId}`,
+    async () => (revisionId ? quillVane.getReferenceSource({ revisionId }) : null),
+    { shows: ['reports'], isEnabled: revisionId !== undefined },
   )
   /** Those behind the first page, as far as somebody has asked. */
   const [further, setFurther] = useState<{ items: ReferenceSourceSummary[]; nextCursor: string | null }>()
@@ -21,7 +26,7 @@ export function useReferenceSources() {
   }, 'common.actionFailed')
 
   const sources = new Map<string, ReferenceSourceSummary>()
-  for (const source of [...(value?.items ?? []), ...(further?.items ?? [])])
+  for (const source of [...(given ? [given] : []), ...(value?.items ?? []), ...(further?.items ?? [])])
     if (!source.deletionPending && !sources.has(source.id)) sources.set(source.id, source)
   return {
     sources: value && [...sources.values()],

@@ -10,7 +10,7 @@ import { ReportDeletion } from './actions/report-deletion.tsx'
 import { glossaryOf, type ReportDocument, ReportDocumentContext } from './markdown/report-document.ts'
 import { ReportNotesDrawer } from './notes/report-notes-drawer.tsx'
 import type { ReportReading } from './notes/report-reading.ts'
-import { useUnsavedNotes } from './notes/unsaved-notes.ts'
+import { useNoteCount } from './notes/unsaved-notes.ts'
 import { useReportNotes } from './notes/use-report-notes.ts'
 import { ReportHero } from './panels/report-hero.tsx'
 import { reportAngle } from './report-title.ts'
@@ -110,7 +110,7 @@ function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
             />
           )}
         </div>
-        {onDeleted && <ReportDeletion reportId={id} noteCount={notes.length} onDeleted={onDeleted} />}
+        {onDeleted && <ReportDeletion reading={reading} onDeleted={onDeleted} />}
       </article>
     </ReportDocumentContext>
   )
@@ -166,10 +166,9 @@ interface NotesButtonProps {
   onPress: () => void
 }
 
-function NotesButton({ reading: { reportId, notes }, isOpen, onPress }: NotesButtonProps) {
+function NotesButton({ reading, isOpen, onPress }: NotesButtonProps) {
   const { t } = useTranslation()
-  const unsaved = useUnsavedNotes(reportId).filter(({ id }) => !notes.some((note) => note.id === id))
-  const count = notes.length + unsaved.length
+  const count = useNoteCount(reading)
   return (
     <Button
       variant="secondary"

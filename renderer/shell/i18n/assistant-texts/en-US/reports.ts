@@ -130,6 +130,10 @@ export const reports = {
   'deconstruction.create.empty': 'No book has been imported yet.',
   'deconstruction.create.more': 'Show more',
   'deconstruction.create.delete': 'Delete “{title}”',
+  'deconstruction.create.web': 'A book on the web',
+  'deconstruction.create.address': 'Address of its first page',
+  'deconstruction.create.addressInvalid':
+    'Enter the whole address of a public page, beginning with https://.',
   'deconstruction.create.textGone': 'The text is gone: choose the file again to go on',
   'deconstruction.create.chapters': '{count} chapters',
   'deconstruction.create.focus': 'What you want to find out',
@@ -137,6 +141,7 @@ export const reports = {
   'deconstruction.message.book': 'Title: {title}',
   'deconstruction.message.author': 'Author: {author}',
   'deconstruction.message.focus': 'Focus: {focus}',
+  'deconstruction.message.source': 'Source: {url}',
   'researchDelete.sourceTitle': 'Delete “{title}”?',
   'researchDelete.sourceHint': 'Conversations that read it will stop, and unfinished reports go with it.',
   'researchDelete.retained': 'What stays: {count}',

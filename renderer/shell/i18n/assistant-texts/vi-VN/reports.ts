@@ -130,6 +130,10 @@ export const reports = {
   'deconstruction.create.empty': 'Chưa nhập cuốn sách nào.',
   'deconstruction.create.more': 'Xem thêm',
   'deconstruction.create.delete': 'Xóa “{title}”',
+  'deconstruction.create.web': 'Một cuốn sách trên web',
+  'deconstruction.create.address': 'Địa chỉ trang đầu tiên',
+  'deconstruction.create.addressInvalid':
+    'Hãy nhập đầy đủ địa chỉ của một trang công khai, bắt đầu bằng https://.',
   'deconstruction.create.textGone': 'Nội dung không còn: hãy chọn lại tệp để tiếp tục',
   'deconstruction.create.chapters': '{count} chương',
   'deconstruction.create.focus': 'Bạn muốn tìm hiểu điều gì',
@@ -137,6 +141,7 @@ export const reports = {
   'deconstruction.message.book': 'Tên sách: {title}',
   'deconstruction.message.author': 'Tác giả: {author}',
   'deconstruction.message.focus': 'Trọng tâm: {focus}',
+  'deconstruction.message.source': 'Nguồn: {url}',
   'researchDelete.sourceTitle': 'Xóa “{title}”?',
   'researchDelete.sourceHint': 'Các cuộc trò chuyện đang đọc sẽ dừng lại và báo cáo chưa xong cũng bị xóa.',
   'researchDelete.retained': 'Phần được giữ lại: {count}',

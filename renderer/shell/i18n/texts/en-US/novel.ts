@@ -163,6 +163,8 @@ export const novel = {
   'novel.home.recentDays': 'The last {count} days',
   'novel.recentWriting.title': 'Written lately',
   'novel.recentWriting.viewAll': 'All chapters',
+  'novel.reports.title': 'Research behind it',
+  'novel.reports.loadFailed': 'Unable to load the research reports.',
   'novel.tasks.title': 'Writing tasks',
   'novel.tasks.progress': '{done} / {total}',
   'novel.tasks.loadFailed': 'The writing tasks could not be read.',

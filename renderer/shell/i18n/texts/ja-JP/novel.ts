@@ -164,6 +164,8 @@ export const novel = {
   'novel.home.recentDays': '最近{count}日間',
   'novel.recentWriting.title': '最近書いた章',
   'novel.recentWriting.viewAll': 'すべての章',
+  'novel.reports.title': '参考にした研究レポート',
+  'novel.reports.loadFailed': '研究レポートを読み込めませんでした。',
   'novel.tasks.title': '執筆タスク',
   'novel.tasks.progress': '{done} / {total}',
   'novel.tasks.loadFailed': '執筆タスクを読み込めませんでした。',

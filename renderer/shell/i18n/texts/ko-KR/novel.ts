@@ -161,6 +161,8 @@ export const novel = {
   'novel.home.recentDays': '최근 {count}일',
   'novel.recentWriting.title': '최근에 쓴 회차',
   'novel.recentWriting.viewAll': '전체 회차',
+  'novel.reports.title': '참고한 연구 보고서',
+  'novel.reports.loadFailed': '연구 보고서를 불러오지 못했습니다.',
   'novel.tasks.title': '집필 과제',
   'novel.tasks.progress': '{done} / {total}',
   'novel.tasks.loadFailed': '집필 과제를 읽지 못했습니다.',

@@ -160,6 +160,8 @@ export const novel = {
   'novel.home.recentDays': '{count} วันล่าสุด',
   'novel.recentWriting.title': 'เขียนล่าสุด',
   'novel.recentWriting.viewAll': 'ทุกตอน',
+  'novel.reports.title': 'รายงานการศึกษาที่ใช้',
+  'novel.reports.loadFailed': 'โหลดรายงานการศึกษาไม่ได้',
   'novel.tasks.title': 'งานที่ต้องเขียน',
   'novel.tasks.progress': '{done} / {total}',
   'novel.tasks.loadFailed': 'อ่านงานที่ต้องเขียนไม่ได้',

@@ -162,6 +162,8 @@ export const novel = {
   'novel.home.recentDays': '{count} ngày gần đây',
   'novel.recentWriting.title': 'Viết gần đây',
   'novel.recentWriting.viewAll': 'Tất cả chương',
+  'novel.reports.title': 'Báo cáo nghiên cứu đã dùng',
+  'novel.reports.loadFailed': 'Không tải được báo cáo nghiên cứu.',
   'novel.tasks.title': 'Việc cần viết',
   'novel.tasks.progress': '{done} / {total}',
   'novel.tasks.loadFailed': 'Không đọc được việc cần viết.',

@@ -157,6 +157,8 @@ export const novel = {
   'novel.home.recentDays': '最近 {count} 天',
   'novel.recentWriting.title': '最近写作',
   'novel.recentWriting.viewAll': '全部章节',
+  'novel.reports.title': '参考的研究报告',
+  'novel.reports.loadFailed': '研究报告没有加载出来。',
   'novel.tasks.title': '创作任务',
   'novel.tasks.progress': '{done} / {total}',
   'novel.tasks.loadFailed': '创作任务暂时读不到。',

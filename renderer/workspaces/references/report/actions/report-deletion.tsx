@@ -2,17 +2,20 @@ import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '../../../../kit/index.ts'
 import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../../../shell/index.ts'
+import type { ReportReading } from '../notes/report-reading.ts'
+import { dropUnsavedNotes, useNoteCount } from '../notes/unsaved-notes.ts'
 
 interface ReportDeletionProps {
-  reportId: string
-  /** Notes go along. */
-  noteCount: number
+  /** Its notes go along. */
+  reading: Pick<ReportReading, 'reportId' | 'notes'>
   onDeleted: () => void
 }
 
 /** Deletes a report, after its author has heard what else goes. */
-export function ReportDeletion({ reportId, noteCount, onDeleted }: ReportDeletionProps) {
+export function ReportDeletion({ reading, onDeleted }: ReportDeletionProps) {
   const { t } = useTranslation()
+  const { reportId } = reading
+  const noteCount = useNoteCount(reading)
   const [isAsking, setAsking] = useState(false)
   const deletion = useAction(async () => {
     try {
@@ -21,6 +24,7 @@ export function ReportDeletion({ reportId, noteCount, onDeleted }: ReportDeletio
       // Where its run has not ended in time the report is gone all the same, and the next start clears the rest.
       if ((await quillVane.getDeconstructionReport({ id: reportId })) !== null) throw error
     }
+    dropUnsavedNotes(reportId)
     setAsking(false)
     onDeleted()
   }, 'researchDelete.failed')

@@ -31,6 +31,12 @@ export function chapterTicks(
 export const chapterAt = (offset: number, width: number, count: number): number =>
   Math.min(count - 1, Math.max(0, Math.floor((offset / width) * count)))
 
+/** The column of a chapter by its number. One that was not read lies where the next one stands that was. */
+export function columnOf(chapters: readonly Pick<MeasuredChapter, 'ordinal'>[], number: number): number {
+  const column = chapters.findIndex(({ ordinal }) => ordinal + 1 >= number)
+  return column < 0 ? chapters.length - 1 : column
+}
+
 export interface Pin {
   label: string
   /** Within the chapter, from 0 to 1. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { facing, placeWords, spherePoint, turned, wordSizes } from '../cloud/sphere.ts'
-import { chapterAt, chapterTicks, lanes } from './chapter-axis.ts'
+import { chapterAt, chapterTicks, columnOf, lanes } from './chapter-axis.ts'
 import { heatPaths } from './shapes.ts'
 
 const chapters = (count: number) => Array.from({ length: count }, (_, ordinal) => ({ ordinal }))
@@ -19,6 +19,11 @@ test('the pointer means the right chapter, also where several share a pixel', ()
   expect(chapterAt(499.9, 500, 1000)).toBe(999)
   expect(chapterAt(250, 500, 1000)).toBe(500)
   expect(chapterAt(-3, 500, 1000)).toBe(0)
+})
+
+test('a promise made before the part that was read begins at its edge, and one kept later ends there', () => {
+  const read = chapters(60).slice(40)
+  expect([3, 41, 50, 99].map((number) => columnOf(read, number))).toEqual([0, 0, 9, 19])
 })
 
 test('labels that begin close together stand above each other, in four rows at most', () => {

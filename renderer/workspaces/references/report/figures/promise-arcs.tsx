@@ -1,6 +1,6 @@
 import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
-import { chapterTicks } from './chapter-axis.ts'
+import { chapterTicks, columnOf } from './chapter-axis.ts'
 import { ReportFigure } from './report-figure.tsx'
 import { useMeasuredWidth } from './use-measured-width.ts'
 
@@ -15,9 +15,8 @@ export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
   const { chapters } = statistics
   if (promises.length === 0 || chapters.length === 0) return null
 
-  const places = new Map(chapters.map(({ ordinal }, index) => [ordinal + 1, index]))
   const step = width / chapters.length
-  const xOf = (chapter: number) => ((places.get(chapter) ?? 0) + 0.5) * step
+  const xOf = (chapter: number) => (columnOf(chapters, chapter) + 0.5) * step
   const arcs = promises
     .map(({ label, setup, payoff }) => {
       const from = xOf(setup)

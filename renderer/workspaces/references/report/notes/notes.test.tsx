@@ -5,10 +5,19 @@ import { loadAssistantTexts, loadLanguage, selectAccountStorage } from '../../..
 import { glossaryOf, ReportDocumentContext } from '../markdown/report-document.ts'
 import { ReportMarkdown } from '../markdown/report-markdown.tsx'
 import { ReportNoteEditor } from './report-note-editor.tsx'
+import { ReportNotesDrawer } from './report-notes-drawer.tsx'
+import type { ReportReading } from './report-reading.ts'
 import { noteRange, selectionAnchor, textMap, wordsOfPassage } from './text-map.ts'
-import { unsavedNotes } from './unsaved-notes.ts'
+import { keepUnsavedNote, unsavedNotes } from './unsaved-notes.ts'
+import { useReportNotes } from './use-report-notes.ts'
 
-vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: async () => {} } }))
+const api = vi.hoisted(() => ({
+  keepUnsavedTexts: async () => {},
+  onDataChanged: () => () => {},
+  listReportNotes: vi.fn<() => Promise<ReportNote[]>>(),
+  saveReportNote: vi.fn<(note: ReportNote & { before: { comment: string } }) => Promise<ReportNote>>(),
+}))
+vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: api }))
 beforeEach(async () => {
   selectAccountStorage('mei')
   localStorage.setItem('quillVane_language', 'en-US')
@@ -79,7 +88,9 @@ test('a note that was left is kept until it is saved or given up', async () => {
   const saveNote = vi.fn<(note: object) => Promise<ReportNote>>().mockRejectedValueOnce(new Error('UNKNOWN'))
   const onClose = vi.fn()
   const open = () =>
-    render(<ReportNoteEditor draft={draft} reading={{ reportId: 'r', saveNote }} onClose={onClose} />)
+    render(
+      <ReportNoteEditor draft={draft} reading={{ reportId: 'r', notes: [], saveNote }} onClose={onClose} />,
+    )
   open()
   const field = screen.getByRole('textbox')
   fireEvent.change(field, { target: { value: 'Wren, too.' } })
@@ -96,4 +107,55 @@ test('a note that was left is kept until it is saved or given up', async () => {
   expect(screen.getByRole('textbox')).toHaveProperty('value', 'Wren, too.')
   fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
   await waitFor(() => expect(unsavedNotes('r')).toEqual([]))
+})
+
+test('of two windows that write beside the same passage neither takes the words of the other', async () => {
+  let stored = { id: 'n', sectionId: 'plot', start: 0, end: 3, quote: 'One', comment: 'Wren.' } as ReportNote
+  api.listReportNotes.mockImplementation(async () => [stored])
+  api.saveReportNote.mockImplementation(async ({ comment, before }) => {
+    if (before.comment !== stored.comment)
+      throw Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
+    return (stored = { ...stored, comment })
+  })
+  const onClose = vi.fn()
+  function Reader() {
+    const { notes, save } = useReportNotes('two')
+    const [draft] = notes
+    if (!draft) return null
+    return (
+      <ReportNoteEditor
+        draft={draft}
+        reading={{ reportId: 'two', notes, saveNote: save }}
+        onClose={onClose}
+      />
+    )
+  }
+  render(<Reader />)
+  fireEvent.change(await screen.findByRole('textbox'), { target: { value: 'Wren, too.' } })
+  stored = { ...stored, comment: 'Odile, rather.' }
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await screen.findAllByText('Saved elsewhere meanwhile: Odile, rather.')
+  expect(onClose).not.toHaveBeenCalled()
+  expect(stored.comment).toBe('Odile, rather.')
+
+  // Having read it, the author decides.
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(stored.comment).toBe('Wren, too.')
+})
+
+test('an unsaved note that is written anew in the drawer keeps its field, also while it is empty', () => {
+  const passage = { sectionId: 'plot', end: 9, quote: 'One' } as const
+  keepUnsavedNote('drawer', { ...passage, id: 'first', start: 1, comment: 'Wren.' })
+  keepUnsavedNote('drawer', { ...passage, id: 'second', start: 2, comment: 'Odile.' })
+  const reading = { reportId: 'drawer', notes: [] as ReportNote[] } as unknown as ReportReading
+  render(<ReportNotesDrawer reading={reading} focusRequest={0} onReveal={() => {}} onClose={() => {}} />)
+  fireEvent.click(screen.getAllByRole('button', { name: 'Edit' })[0]!)
+  const field = screen.getByRole('textbox')
+  const item = field.closest('li')!
+  const moves = vi.spyOn(item.parentElement!, 'insertBefore')
+  for (const value of ['', 'ほ', 'ほん']) fireEvent.change(field, { target: { value } })
+  expect(screen.getByRole('textbox')).toBe(field)
+  expect(moves.mock.calls.filter(([moved]) => moved === item)).toEqual([])
+  expect(unsavedNotes('drawer')).toMatchObject([{ id: 'second' }, { id: 'first', comment: 'ほん' }])
 })

@@ -2,13 +2,14 @@ import { Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { MAX_NOTE_COMMENT } from '../../../../../shared/research/index.ts'
 import { Button, isImeKeyEvent } from '../../../../kit/index.ts'
-import { ErrorState, Textarea, useAction, useTranslation } from '../../../../shell/index.ts'
+import { ErrorState, hidesNews, Textarea, useAction, useTranslation } from '../../../../shell/index.ts'
 import type { NoteDraft, ReportReading } from './report-reading.ts'
 import { dropUnsavedNote, keepUnsavedNote, unsavedNotes } from './unsaved-notes.ts'
+import { commentOf } from './use-report-notes.ts'
 
 interface ReportNoteEditorProps {
   draft: NoteDraft
-  reading: Pick<ReportReading, 'reportId' | 'saveNote'>
+  reading: Pick<ReportReading, 'reportId' | 'notes' | 'saveNote'>
   /** Asks first. */
   onRemove?: () => void
   onClose: () => void
@@ -17,23 +18,25 @@ interface ReportNoteEditorProps {
 /** What somebody writes beside a passage. Only "Cancel" gives it up. */
 export function ReportNoteEditor({ draft, reading, onRemove, onClose }: ReportNoteEditorProps) {
   const { t } = useTranslation()
-  const { reportId, saveNote } = reading
-  const [comment, setComment] = useState(
-    () => unsavedNotes(reportId).find(({ id }) => id === draft.id)?.comment ?? draft.comment,
-  )
+  const { reportId, notes, saveNote } = reading
+  const [begun] = useState(() => unsavedNotes(reportId).find(({ id }) => id === draft.id))
+  const [comment, setComment] = useState(begun?.comment ?? draft.comment)
+  const stored = commentOf(notes, draft.id)
+  /** What stood there when its author began. Another window may have saved other words since. */
+  const [opened] = useState(begun?.before ?? stored)
+  const unseen = hidesNews(opened, comment, stored) ? stored : undefined
   const field = useRef<HTMLTextAreaElement>(null)
   // Its passage is seen, and must stay where it is.
   useEffect(() => field.current?.focus({ preventScroll: true }), [])
   const save = useAction(async () => {
-    await saveNote({ ...draft, comment })
-    onClose()
+    if (await saveNote({ ...draft, comment }, stored)) onClose()
   }, 'reportReader.noteSaveFailed')
   const canSave = comment.trim() !== '' && !save.isPending
 
   const write = (text: string) => {
     setComment(text)
-    if (text.trim() === '' || text === draft.comment) dropUnsavedNote(reportId, draft.id)
-    else keepUnsavedNote(reportId, { ...draft, comment: text })
+    if (text.trim() === '' || text === stored) dropUnsavedNote(reportId, draft.id)
+    else keepUnsavedNote(reportId, { ...draft, comment: text, before: opened })
   }
   const press = (event: KeyboardEvent) => {
     if (isImeKeyEvent(event)) return
@@ -56,6 +59,7 @@ export function ReportNoteEditor({ draft, reading, onRemove, onClose }: ReportNo
         rows={3}
         maxLength={MAX_NOTE_COMMENT}
         value={comment}
+        {...(unseen !== undefined && { unseen })}
         isDisabled={save.isPending}
         onChange={write}
       />

@@ -1,5 +1,6 @@
 import { Pencil, Trash2, X } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
+import { REPORT_PLACES } from '../../../../../shared/research/index.ts'
 import { Button, FieldStatus, Heading } from '../../../../kit/index.ts'
 import { ConfirmDialog, useAction, useTranslation } from '../../../../shell/index.ts'
 import { ReportNoteEditor } from './report-note-editor.tsx'
@@ -23,7 +24,7 @@ export function ReportNotesDrawer({ reading, focusRequest, onReveal, onClose }: 
   const drawer = useRef<HTMLElement>(null)
   const { notes, activeNoteId, openNote } = reading
   const unsaved = useUnsavedNotes(reading.reportId)
-  const [editedId, setEditedId] = useState<string>()
+  const [edited, setEdited] = useState<NoteDraft>()
   const [missing, setMissing] = useState<ReadonlySet<string>>(new Set())
   const [removedId, setRemovedId] = useState<string>()
 
@@ -53,8 +54,11 @@ export function ReportNotesDrawer({ reading, focusRequest, onReveal, onClose }: 
     })
   }
   /** What was written and not saved stands in the place of what was. */
-  const begun = unsaved.filter(({ id: unsavedId }) => !notes.some((note) => note.id === unsavedId))
-  const all: readonly NoteDraft[] = [...begun, ...notes]
+  const begun = new Map<string, NoteDraft>()
+  // Whoever writes a note anew empties it first, and goes on in the same field.
+  for (const note of edited ? [edited, ...unsaved] : unsaved)
+    if (!notes.some(({ id: savedId }) => savedId === note.id)) begun.set(note.id, note)
+  const all: readonly NoteDraft[] = [...[...begun.values()].sort(byPlace), ...notes]
   return (
     <aside ref={drawer} className="report-notes" aria-labelledby={id}>
       <header className="flex items-center">
@@ -68,7 +72,7 @@ export function ReportNotesDrawer({ reading, focusRequest, onReveal, onClose }: 
         {all.map((note) => {
           const isCurrent = note.id === activeNoteId
           const written = unsaved.find(({ id: unsavedId }) => unsavedId === note.id)
-          const isEdited = editedId === note.id
+          const isEdited = edited?.id === note.id
           return (
             <li key={note.id} aria-current={isCurrent || undefined}>
               <button type="button" onClick={() => jump(note)}>
@@ -86,7 +90,7 @@ export function ReportNotesDrawer({ reading, focusRequest, onReveal, onClose }: 
               )}
               {isEdited ? (
                 <div className="mt-2">
-                  <ReportNoteEditor draft={note} reading={reading} onClose={() => setEditedId(undefined)} />
+                  <ReportNoteEditor draft={note} reading={reading} onClose={() => setEdited(undefined)} />
                 </div>
               ) : (
                 (isCurrent || written) && (
@@ -96,7 +100,7 @@ export function ReportNotesDrawer({ reading, focusRequest, onReveal, onClose }: 
                       size="sm"
                       icon={Pencil}
                       label={t('common.edit')}
-                      onClick={() => setEditedId(note.id)}
+                      onClick={() => setEdited(note)}
                     />
                     <Button
                       variant="ghost"
@@ -118,6 +122,12 @@ export function ReportNotesDrawer({ reading, focusRequest, onReveal, onClose }: 
     </aside>
   )
 }
+
+/** Whatever is written, each stays where it is: a field that moves loses what an input method has begun. */
+const byPlace = (one: NoteDraft, other: NoteDraft): number =>
+  REPORT_PLACES.indexOf(one.sectionId) - REPORT_PLACES.indexOf(other.sectionId) ||
+  one.start - other.start ||
+  one.id.localeCompare(other.id)
 
 interface RemoveNoteProps {
   reading: Pick<ReportReading, 'removeNote'>

@@ -9,7 +9,11 @@ export interface ReportReading {
   notes: readonly ReportNote[]
   activeNoteId: string | undefined
   openNote: (noteId: string) => void
-  saveNote: (draft: NoteDraft) => Promise<ReportNote>
+  /**
+   * `before` is the comment that the author knows to be stored. Undefined when another one stands there by now: it is among
+   * `notes` then, and nothing was saved.
+   */
+  saveNote: (draft: NoteDraft, before: string) => Promise<ReportNote | undefined>
   removeNote: (id: string) => Promise<void>
   /** Takes a passage into the message to the assistant. */
   chat: (section: ReportPlace, text: string) => void

@@ -1,5 +1,6 @@
 const FOOTNOTE = /^ {0,3}\[\^[^\]\s]+\]:/
-const LINK = /^ {0,3}\[[^\]\n]+\]:\s*\S/
+/** An address and perhaps a title, and nothing else: "[Chapter 3]: the letter arrives" is a sentence. */
+const LINK = /^ {0,3}\[[^\]\n]+\]:\s*(?:<[^>]*>|\S+)(?:\s+(?:"[^"]*"|'[^']*'|\([^)]*\)))?\s*$/
 const FENCE = /^ {0,3}(`{3,}|~{3,})/
 /** What no paragraph goes on with. */
 const OTHER_BLOCK = /^ {0,3}(?:#{1,6}\s|>|[-*+]\s|\d+[.)]\s|`{3}|~{3})/
@@ -29,6 +30,7 @@ export function setDefinitionsAside(markdown: string): SeparatedText {
       text.push(line)
     } else if (FOOTNOTE.test(line) || (isAfterBlank && LINK.test(line))) {
       isInFootnote = FOOTNOTE.test(line)
+      isAfterBlank = !isInFootnote
       definitions.push(line)
       continue
     } else if (

@@ -15,6 +15,8 @@ test.each([
     { thesis: 'She waits.', promoted: true, dek: 'For him.', body: 'Not long.' },
   ],
   ['```\n[^1]: code\n```', { promoted: false, body: '```\n[^1]: code\n```' }],
+  ['[Chapter 3]: the letter arrives.', { promoted: false, body: '[Chapter 3]: the letter arrives.' }],
+  ['**So.**\n\nShe waits.\n\n[^1]: A note\nin two lines.', { promoted: true, body: 'She waits.' }],
 ])('what a section says is cut out of %j', (markdown, outline) => {
   expect(reportSectionOutline(markdown)).toMatchObject(outline)
 })
