@@ -1,4 +1,4 @@
-import type { CallOptions } from '@connectrpc/connect'
+import { type CallOptions, Code, ConnectError } from '@connectrpc/connect'
 import { SYNC_RPC_TIMEOUT_MS } from './limits.ts'
 
 /** Who is signed in, as a lease asks it anew before every call. */
@@ -61,8 +61,17 @@ export class IdentityLease {
     const send = () => invoke({ headers: this.#headers(), signal: this.signal, timeoutMs })
     const answer = await send().catch(async (error: unknown) => {
       this.assertCurrent()
-      if (!this.#auth.isUnauthenticated(error) || !(await this.#auth.refresh())) throw error
-      return send()
+      if (!this.#auth.isUnauthenticated(error)) throw error
+      if (await this.#auth.refresh()) return send()
+      // Whoever may not renew it is signed out by now. Otherwise the line was broken, and that passes.
+      this.assertCurrent()
+      throw new ConnectError(
+        'The session could not be renewed.',
+        Code.Unavailable,
+        undefined,
+        undefined,
+        error,
+      )
     })
     this.assertCurrent()
     return answer

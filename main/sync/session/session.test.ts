@@ -96,3 +96,11 @@ test('an answer that comes after its account has left is written nowhere', async
   const written = ['projects', 'sync_remote_inbox', 'account_sync_state', 'sync_run_state']
   for (const table of written) expect(train.all(`SELECT 1 FROM ${table}`)).toEqual([])
 })
+
+test('a session that cannot be renewed while the line is broken is no refusal, and is tried again', async () => {
+  const desk = new SyncedComputer({ ...cloud, userId: cloud.userId, accessToken: 'ended' })
+  await expect(desk.syncRows()).rejects.toThrow()
+  expect(
+    desk.all('SELECT failure_code AS failure, retry_at IS NOT NULL AS isRetried FROM sync_run_state'),
+  ).toEqual([{ failure: 'network', isRetried: 1 }])
+})
