@@ -77,7 +77,9 @@ function judge(held: StoredEntity, operation: MetadataOperation): Outcome {
   return held.version === version ? Outcome.CONFLICT : Outcome.ACCEPTED
 }
 
+/** Who has only put a novel in the bin has yet to hear that it is gone for good. */
 const isSame = (held: StoredEntity, { version, deleted, contentHash }: MetadataOperation) =>
+  !held.isGone &&
   held.version === Number(version) &&
   Boolean(held.isDeleted) === deleted &&
   (deleted || held.contentHash === contentHash)

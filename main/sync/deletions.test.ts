@@ -16,8 +16,14 @@ import {
 import { systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
 import { listLateCloudDeletions, recordEntityCreate, recordEntityUpdate } from './outbox/index.ts'
+import { openRowSync, restoreRows } from './rows/cycle.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
+import { pullRows } from './rows/pull.ts'
+import { flushMetadataOperations } from './rows/push.ts'
+import { reconcileMetadataHistory } from './rows/reconcile.ts'
+import { createSyncWorkBudget } from './runs/budget.ts'
 import { openDataFolder, SyncedComputer } from './synced-computer.ts'
+import { TrashSweeper } from './trash-sweeper.ts'
 
 let cloud: TestCloud
 let clearAway: () => void
@@ -63,6 +69,9 @@ const titles = (computer: SyncedComputer) => ({
   shelf: computer.db.read(listProjects).map(({ title }) => title),
   bin: computer.db.read(listDeletedProjects).map(({ title }) => title),
 })
+const DAY_MS = 86_400_000
+const createNovel = (computer: SyncedComputer, title: string) =>
+  computer.do((db) => createProject(db, { title, language: 'en-US' }).id)
 const NOTHING = { shelf: [], bin: [] }
 const usage = () => desk.session.rows.usage()
 
@@ -268,4 +277,111 @@ test('a clean-up that seems to have taken every novel is not believed before the
   await train.syncRows()
   await train.syncRows()
   expect(titles(train)).toEqual(NOTHING)
+})
+
+test('who deletes a novel without having read what is in the cloud of it gets it back', async () => {
+  await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await train.syncTexts()
+  // The rows are pulled to a point behind those words, and the texts are not.
+  await desk.syncRows()
+  await deleteForGood(desk)
+  await sync(desk, desk, train)
+  for (const computer of [desk, train]) {
+    expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+    expect(await computer.read(chapterId)).toContain('Nobody had asked.')
+  }
+})
+
+test('of novels that are deleted one after the other none comes back', async () => {
+  const other = await createNovel(train, 'Ebb')
+  await sync(train, desk)
+  await deleteForGood(desk)
+  await desk.syncRows()
+  await desk.do((db) => deleteProject(db, other))
+  await purgeProject(desk.db, other)
+  await sync(desk, train, desk)
+  for (const computer of [desk, train]) expect(titles(computer)).toEqual(NOTHING)
+})
+
+test('who puts a novel in the trash just when it is deleted for good elsewhere keeps no empty one', async () => {
+  await train.do((db) => deleteProject(db, projectId))
+  const pushing = await openRowSync(train.session, train)
+  await deleteForGood(desk)
+  await desk.syncRows()
+  await flushMetadataOperations(pushing, createSyncWorkBudget())
+  await train.syncRows()
+  expect(titles(train)).toEqual(NOTHING)
+})
+
+test('who brings novels back from the cloud loses none that was deleted elsewhere', async () => {
+  await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  await createNovel(desk, 'Ebb')
+  await deleteForGood(desk)
+  await sync(desk)
+  await restoreRows(train.session, train)
+  expect(titles(train).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
+  await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await train.syncRows()
+  expect(titles(train)).toEqual({ shelf: ['Ebb'], bin: [] })
+})
+
+test('a novel stays in the trash for 30 days from when pages of it came from elsewhere', async () => {
+  const at = (days: number) => ({ ...systemEnv, now: () => Date.now() + days * DAY_MS })
+  await desk.do((db) => deleteProject(db, projectId))
+  await purgeExpiredNovels(desk.db, at(-29))
+  await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await sync(desk, train, desk)
+  await purgeExpiredNovels(desk.db, at(2))
+  expect(titles(desk).bin).toEqual(['Tides'])
+  await purgeExpiredNovels(desk.db, at(31))
+  expect(titles(desk)).toEqual(NOTHING)
+})
+
+test('a clock that is 40 days ahead of the cloud empties no trash', async () => {
+  let ahead = 0
+  const env = { ...systemEnv, now: () => Date.now() + ahead }
+  let cloudTime = () => Date.now()
+  const sweeper = new TrashSweeper(desk.db, async () => cloudTime(), env)
+  await desk.do((db) => deleteProject(db, projectId))
+  sweeper.notePull()
+  await sweeper.sweep()
+  ahead = 40 * DAY_MS
+  await sweeper.sweep()
+  expect(titles(desk).bin).toEqual(['Tides'])
+  cloudTime = env.now
+  await sweeper.sweep()
+  expect(titles(desk)).toEqual(NOTHING)
+})
+
+test('what others make while a computer still looks for what a clean-up has taken stays on it', async () => {
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  const looking = await openRowSync(train.session, train)
+  await expect(pullRows(looking, createSyncWorkBudget())).rejects.toThrow('another dataset')
+  await pullRows(looking, createSyncWorkBudget())
+  expect(await reconcileMetadataHistory(looking, createSyncWorkBudget({ milliseconds: 0 }))).toBe(false)
+  await createNovel(desk, 'Ebb')
+  await sync(desk, train)
+  expect(titles(train).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
+})
+
+test('a new novel that was on its way when the line broke outlives a clean-up', async () => {
+  const { cloud: switches } = cloud.backend
+  await createNovel(train, 'Ebb')
+  switches.isOut = (method) => method === 'PushMetadataOperations'
+  await expect(train.syncRows()).rejects.toThrow()
+  switches.isOut = () => false
+  switches.cleanUp(cloud.userId)
+  train.all('UPDATE sync_operations SET next_attempt_at = 0 RETURNING 1')
+  await sync(train, desk)
+  for (const computer of [train, desk]) expect(titles(computer).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
+})
+
+test('a cloud that begins anew ends all doubt about its last clean-up', async () => {
+  cloud.backend.cloud.loseRow(cloud.userId, 'projects', projectId)
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await expect(train.syncRows()).rejects.toThrow('fence')
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  await train.syncRows()
+  expect(titles(train).shelf).toEqual(['Tides'])
+  expect((await usage()).liveProjectCount).toBe(1)
 })

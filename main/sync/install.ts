@@ -57,7 +57,10 @@ export function installCloudSync(database: LocalDatabase): void {
   })
 
   const news = new PulledNews(database)
-  const sweeper = new TrashSweeper(database)
+  const sweeper = new TrashSweeper(
+    database,
+    async () => (await manager.getCurrentSession()?.rows.usage())?.observedAt,
+  )
   runtimeShutdownRegistry.registerCycle('recycle-retention', sweeper.start())
   runtimeShutdownRegistry.registerCycle('outbox-tidying', startOutboxTidying(database))
   runtimeShutdownRegistry.registerCycle(

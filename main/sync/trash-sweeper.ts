@@ -5,6 +5,8 @@ import { isSyncOn } from './outbox/index.ts'
 const SWEEP_MS = 6 * 60 * 60_000
 /** A pull says for so long what other computers have taken out of the trash. */
 const PULL_HOLDS_MS = 24 * 60 * 60_000
+/** A clock that differs more from the cloud's counts no days. */
+const CLOCK_MS = 24 * 60 * 60_000
 
 /**
  * Empties the trash of what has lain there for its time. While sync is on, only a complete pull tells whether somebody has
@@ -13,11 +15,13 @@ const PULL_HOLDS_MS = 24 * 60 * 60_000
 export class TrashSweeper {
   readonly #db: LocalDatabase
   readonly #env: Env
+  readonly #askCloudTime: () => Promise<number | undefined>
   #pulledAt = -Infinity
   #sweeping: Promise<void> | undefined
 
-  constructor(db: LocalDatabase, env: Env = systemEnv) {
+  constructor(db: LocalDatabase, askCloudTime: () => Promise<number | undefined>, env: Env = systemEnv) {
     this.#db = db
+    this.#askCloudTime = askCloudTime
     this.#env = env
   }
 
@@ -43,7 +47,13 @@ export class TrashSweeper {
 
   async #sweep(): Promise<void> {
     await this.#db.writeTransaction((connection) => sweepExpiredChapterRecovery(connection, this.#env.now()))
-    const isPullFresh = this.#env.monotonic() - this.#pulledAt < PULL_HOLDS_MS
-    if (isPullFresh || !this.#db.read(isSyncOn)) await purgeExpiredNovels(this.#db, this.#env)
+    if (!this.#db.read(isSyncOn) || (await this.#mayDeleteEverywhere()))
+      await purgeExpiredNovels(this.#db, this.#env)
+  }
+
+  async #mayDeleteEverywhere(): Promise<boolean> {
+    if (this.#env.monotonic() - this.#pulledAt >= PULL_HOLDS_MS) return false
+    const cloudTime = await this.#askCloudTime()
+    return cloudTime !== undefined && Math.abs(this.#env.now() - cloudTime) < CLOCK_MS
   }
 }

@@ -11,7 +11,7 @@ import { isSyncPaused } from '../../sync/outbox/index.ts'
 import { RETENTION_MS } from '../recovery/retention.ts'
 
 // The trash keeps a novel for 30 days from the moment in which this computer first sees it there: word of a deletion may
-// come from another one long after it.
+// come from another one long after it. Pages from a computer that was away may come later still, and have their days, too.
 
 const sighting = z.object({
   projectId: z.string(),
@@ -33,11 +33,30 @@ export function noteNovelsInTrash(connection: Connection, env: Env = systemEnv):
     : (connection
         .prepare('SELECT id AS projectId, deleted_at AS deletedAt FROM projects WHERE deleted_at IS NOT NULL')
         .all() as Pick<Sighting, 'projectId' | 'deletedAt'>[])
-  const expiresAt = env.now() + RETENTION_MS
-  const sightings = novels.map((novel) => findSighting(before, novel) ?? { ...novel, expiresAt })
+  const now = env.now()
+  const sightings = novels.map((novel) => {
+    const seen = findSighting(before, novel)
+    const since = seen ? findLastWriting(connection, novel.projectId, now) : now
+    return { ...novel, expiresAt: Math.max(seen?.expiresAt ?? 0, since + RETENTION_MS) }
+  })
   if (JSON.stringify(sightings) !== JSON.stringify(before))
     writeSetting(connection, SETTING_KEYS.novelsInTrash, sightings, env)
   return sightings
+}
+
+/** When the novel was last written in. A clock that was wrong for a while may have seen it in the trash long before. */
+function findLastWriting(connection: Connection, projectId: string, now: number): number {
+  return connection
+    .prepare(
+      `SELECT coalesce(max(moment), 0) FROM (
+         SELECT max(created_at, updated_at) AS moment FROM projects WHERE id = @projectId
+         UNION ALL SELECT updated_at FROM chapters WHERE project_id = @projectId
+         UNION ALL SELECT last_remote_edit_at FROM chapter_yjs_sync_state
+           WHERE chapter_id IN (SELECT id FROM chapters WHERE project_id = @projectId)
+       ) WHERE moment <= @now`,
+    )
+    .pluck()
+    .get({ projectId, now }) as number
 }
 
 const findSighting = (

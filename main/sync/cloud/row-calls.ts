@@ -141,6 +141,8 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
         liveProjectCount: Number(answer.liveProjectCount),
         storageUsedBytes: Number(answer.storageUsedBytes),
         storageLimitBytes: Number(answer.storageLimitBytes),
+        /** What the cloud's clock says. */
+        observedAt: Number(answer.observedAt),
       }
     },
   }

@@ -1,6 +1,6 @@
 import type { CloudCleanup } from '../../../shared/sync/health.ts'
 import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
-import { getSyncCursor, METADATA_CURSOR_SCOPE, readFeedAnew } from './cursors.ts'
+import { readFeedAnew, readSeenCursor } from './cursors.ts'
 import { getVaultOwner, isSyncOn } from './identity.ts'
 import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS } from './limits.ts'
 
@@ -13,6 +13,8 @@ interface Content {
   title: unknown
   /** How far the cloud's feed had been read: what others have written since is not meant. */
   knownCursor?: string
+  /** The same for the texts of its chapters, which are read by themselves. */
+  textCursors?: Record<string, string>
 }
 
 /** One unfinished deletion of the same thing is enough. */
@@ -55,11 +57,19 @@ export function enqueueProjectDeletion(
     return
   }
   const title = statement(connection, 'SELECT title FROM projects WHERE id = ?').pluck().get(projectId)
-  const knownCursor = getSyncCursor(connection, METADATA_CURSOR_SCOPE) ?? '0'
+  const texts = connection
+    .prepare(
+      `SELECT chapters.id, coalesce(state.server_cursor, '0') FROM chapters
+       LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
+       WHERE chapters.project_id = ? AND chapters.deleted_at IS NULL`,
+    )
+    .raw()
+    .all(projectId) as [string, string][]
+  const known = { knownCursor: readSeenCursor(connection), textCursors: Object.fromEntries(texts) }
   enqueueContentDeletion(
     connection,
     owner,
-    { kind: 'project', id: projectId, projectId, title, knownCursor },
+    { kind: 'project', id: projectId, projectId, title, ...known },
     env,
   )
 }
@@ -70,6 +80,7 @@ export interface CloudDeletion {
   kind: DeletedKind
   targetId: string
   knownCursor: string
+  textCursors: ReadonlyMap<string, string>
   attempts: number
 }
 
@@ -82,12 +93,16 @@ export function listDueCloudDeletions(
   connection: Connection,
   { owner, now, limit }: { owner: string; now: number; limit: number },
 ): CloudDeletion[] {
-  return statement(
+  const deletions = statement(
     connection,
     `SELECT id, kind, dedupe_key AS targetId, coalesce(payload_json ->> 'knownCursor', '0') AS knownCursor,
-       attempts FROM ${DUE}
+       coalesce(payload_json -> 'textCursors', '{}') AS textCursors, attempts FROM ${DUE}
      ORDER BY next_attempt_at, created_at, id LIMIT ?`,
-  ).all(owner, now, limit) as CloudDeletion[]
+  ).all(owner, now, limit) as (Omit<CloudDeletion, 'textCursors'> & { textCursors: string })[]
+  return deletions.map((deletion) => ({
+    ...deletion,
+    textCursors: new Map(Object.entries(JSON.parse(deletion.textCursors) as Record<string, string>)),
+  }))
 }
 
 export function hasDueCloudDeletions(connection: Connection, owner: string, now: number): boolean {

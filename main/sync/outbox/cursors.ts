@@ -2,6 +2,8 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 
 /** How far the account's rows have been pulled. */
 export const METADATA_CURSOR_SCOPE = 'metadata'
+/** How far they had been pulled before the feed was begun anew, if nothing was missing here. */
+const EARLIER_CURSOR_SCOPE = 'metadata-before'
 
 /** How far a feed of the backend has been read; null before its first page. */
 export function getSyncCursor(connection: Connection, scope: string): string | null {
@@ -26,9 +28,24 @@ export function upsertSyncCursor(
     .run(scope, cursorValue, env.now())
 }
 
-/** Lets the next pull begin at the start: rows that were passed over before are wanted now. */
-export function readFeedAnew(connection: Connection): void {
-  connection.prepare('DELETE FROM sync_cursors WHERE scope = ?').run(METADATA_CURSOR_SCOPE)
+/** Up to where this computer has seen what others have written. */
+export function readSeenCursor(connection: Connection): string {
+  const cursors = [METADATA_CURSOR_SCOPE, EARLIER_CURSOR_SCOPE].map((scope) =>
+    BigInt(getSyncCursor(connection, scope) ?? '0'),
+  )
+  return String(cursors.reduce((one, other) => (one > other ? one : other)))
+}
+
+/**
+ * Lets the next pull begin at the start: rows that were passed over before are wanted now. Whoever knows that no novel lacks any
+ * says so; otherwise what was seen of the feed no longer counts as seen.
+ */
+export function readFeedAnew(connection: Connection, { lacksNothing = false } = {}): void {
+  const seen = readSeenCursor(connection)
+  connection
+    .prepare('DELETE FROM sync_cursors WHERE scope IN (?, ?)')
+    .run(METADATA_CURSOR_SCOPE, EARLIER_CURSOR_SCOPE)
+  if (lacksNothing) upsertSyncCursor(connection, EARLIER_CURSOR_SCOPE, seen)
   notePullProgress(connection, true)
 }
 

@@ -1,7 +1,12 @@
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
-import { getOrCreateDeviceId, hasDueCloudDeletions, hasDueMetadataOperations } from '../outbox/index.ts'
+import {
+  getOrCreateDeviceId,
+  hasDueCloudDeletions,
+  hasDueMetadataOperations,
+  readFeedAnew,
+} from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
 import { forgetFarRetries, runTrackedSync, type SyncScope } from '../runs/run-state.ts'
@@ -84,17 +89,24 @@ async function exchange(sync: RowSync): Promise<void> {
   if (sync.db.read(countUnresolvedConflicts) > 0) throw new SyncRunError('conflict')
 }
 
-/** Brings in all rows, however long that takes, and sends none. */
+/**
+ * Brings in all rows, however long that takes, and sends none. Nobody who wants novels back wants others taken away: what was
+ * deleted elsewhere is heard of once sync is on, and so the feed is read again then.
+ */
 export async function restoreRows(session: CloudSyncSession, parts: CycleParts): Promise<void> {
-  const sync = await openRowSync(session, parts)
+  const sync: RowSync = { ...(await openRowSync(session, parts)), takesNothingAway: true }
   for (let isWhole = false; !isWhole;) {
     session.assertCurrent()
     const budget = createSyncWorkBudget({}, sync.env)
     await againForAnotherDataset(async () => {
       await assertUsable(sync)
-      isWhole = await takeInRows(sync, budget)
+      isWhole = await pullRows(sync, budget)
     }, budget)
   }
+  await sync.db.writeTransaction((connection) => {
+    session.assertCurrent()
+    readFeedAnew(connection)
+  })
 }
 
 async function assertUsable({ session, fence }: RowSync): Promise<void> {

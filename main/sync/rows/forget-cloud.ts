@@ -6,11 +6,13 @@ export function forgetCloudRows(connection: Connection, owner: string): void {
   forgetKnownCopies(connection, owner)
   forgetKnownCursors(connection, owner)
   connection.exec(`
-    DELETE FROM sync_cursors WHERE scope = 'metadata';
+    DELETE FROM sync_cursors WHERE scope IN ('metadata', 'metadata-before');
     DELETE FROM sync_remote_inbox;
     DELETE FROM sync_pull_progress;
     UPDATE sync_operations SET next_attempt_at = 0, attempt_count = 0 WHERE next_attempt_at > 0;
   `)
   connection.prepare('DELETE FROM user_settings WHERE key = ?').run(SETTING_KEYS.isSyncPrepared)
-  connection.prepare('DELETE FROM sync_backfill_state WHERE owner_user_id = ?').run(owner)
+  // What a clean-up has taken from the last one says nothing about this one.
+  for (const table of ['sync_backfill_state', 'metadata_reconciliation_runs', 'metadata_reconciliation_rows'])
+    connection.prepare(`DELETE FROM ${table} WHERE owner_user_id = ?`).run(owner)
 }

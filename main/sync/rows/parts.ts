@@ -11,5 +11,7 @@ export interface RowSync {
   deviceId: string
   news: PulledNews
   onPulled?: (() => void) | undefined
+  /** What lives here stays, whoever has deleted it elsewhere. */
+  takesNothingAway?: boolean
   env: Env
 }

@@ -32,9 +32,9 @@ export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<b
 }
 
 async function applyInbox(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
-  const { db, session, fence, deviceId, news, env } = sync
+  const { db, session, fence, deviceId, news, takesNothingAway, env } = sync
   const { syncGeneration: generation } = fence.carry()
-  const receiver: Receiver = { owner: session.userId, deviceId, generation, env }
+  const receiver: Receiver = { owner: session.userId, deviceId, generation, takesNothingAway, env }
   let applied = 0
   do {
     applied = await db.writeTransaction((connection) => {

@@ -8,6 +8,7 @@ import {
   forgetKnownCopy,
   METADATA_ENTITY_REGISTRY,
   readFeedAnew,
+  readKnownCopy,
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
 } from '../outbox/index.ts'
@@ -64,14 +65,16 @@ export function beginReconciliation(
   readFeedAnew(connection)
 }
 
-/** Notes a page of the feed as part of what the cloud has. Whatever changes meanwhile comes again at its end. */
+/**
+ * Notes a page of the feed as part of what the cloud has. Whatever changes meanwhile comes again at its end, and what others make
+ * while this computer still looks for what is gone counts, too.
+ */
 export function noteInManifest(
   connection: Connection,
   owner: string,
   rows: readonly { entityType: string; localId: string }[],
 ): void {
-  const phase = readRun(connection, owner)?.phase
-  if (phase !== 'manifest' && phase !== 'again') return
+  if (!hasMetadataReconciliation(connection, owner)) return
   for (const { entityType, localId } of rows)
     statement(
       connection,
@@ -87,7 +90,10 @@ export async function reconcileMetadataHistory(sync: RowSync, budget: SyncWorkBu
   if (!run) return true
   if (run.phase === 'doubted') {
     if (Math.abs(env.now() - run.updatedAt) < DOUBT_MS) throw new SyncRunError('fence')
-    await db.writeTransaction((connection) => beginReconciliation(connection, owner, env, 'again'))
+    await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      beginReconciliation(connection, owner, env, 'again')
+    })
     return false
   }
   if (run.phase !== 'absent') {
@@ -169,8 +175,9 @@ function settleAbsentRow(
   const { syncGeneration } = fence.carry()
   const verdict = classifyAbsentEntity(connection, owner, table, localId, payload, syncGeneration)
   const isLive = payload.deleted_at === null
-  // Nobody else has ever had it.
-  if (verdict === 'keep-new' && !(isLive && hasDeletedParent(connection, table, payload))) return
+  // As far as anybody knows it was never there. One that was on its way when the line broke may live on here alone.
+  const wasThere = readKnownCopy(connection, owner, table, localId).confirmedVersion > 0
+  if (!wasThere && !(isLive && hasDeletedParent(connection, table, payload))) return
   if (isLive && verdict !== 'hide-unchanged' && table !== 'chapters')
     keepForRecovery(connection, { owner, table, localId, payload }, env)
   const version = payload.version as number

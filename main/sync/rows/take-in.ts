@@ -49,6 +49,7 @@ export interface Receiver {
   owner: string
   deviceId: string
   generation: number
+  takesNothingAway?: boolean
   env: Env
 }
 
@@ -70,6 +71,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (theirs.version <= known.confirmedVersion) return false
   const mine = snapshotEntityPayload(connection, table, localId)
   if (!mine && isGoneHere(connection, theirs)) return false
+  if (receiver.takesNothingAway && theirs.deleted && mine?.deleted_at === null) return false
 
   const words = wordsDigest(table, theirs.payload)
   recordEntityConfirmation(connection, owner, { ...theirs, words }, generation)
@@ -79,7 +81,10 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     return true
   }
   const version = mine.version as number
-  const isOwn = theirs.version === known.attemptedVersion && theirs.contentHash === known.attemptedHash
+  const isOwn =
+    !theirs.permanentlyDeleted &&
+    theirs.version === known.attemptedVersion &&
+    theirs.contentHash === known.attemptedHash
   // What this device has sent stands here already, or something newer. In a copied folder it may not.
   if (isOwn && theirs.version <= version) return false
 
