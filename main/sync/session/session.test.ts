@@ -98,7 +98,8 @@ test('an answer that comes after its account has left is written nowhere', async
 })
 
 test('a session that cannot be renewed while the line is broken is no refusal, and is tried again', async () => {
-  const desk = new SyncedComputer({ ...cloud, userId: cloud.userId, accessToken: 'ended' })
+  const { userId, backend } = cloud
+  const desk = new SyncedComputer({ userId, backend, accessToken: 'ended' })
   await expect(desk.syncRows()).rejects.toThrow()
   expect(
     desk.all('SELECT failure_code AS failure, retry_at IS NOT NULL AS isRetried FROM sync_run_state'),
