@@ -1,5 +1,6 @@
 import { Outlet } from '@tanstack/react-router'
 import { registerArtifactKinds, useAssistantRail, useAssistantSidebar } from './assistant/index.ts'
+import { Companion } from './companion.tsx'
 import {
   AccountAccessGate,
   AppFrame,
@@ -45,6 +46,7 @@ function App() {
       <CommandPalette />
       <OnboardingFlow />
       <Tours />
+      <Companion />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}
     </>
   )

@@ -9,7 +9,7 @@ import { root } from './setup.mjs'
 
 /**
  * Our own files that a page may load at once: what always does when it is imported, what draws the shelf with its offer
- * of cloud sync, what a reset says, whether a tour leads the author, that there is a new version, and what the editor can tell without its packages.
+ * of cloud sync, what a reset says, whether a tour leads the author, whether there is a pet, that there is a new version, and what the editor can tell without its packages.
  */
 const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
@@ -22,6 +22,9 @@ const PAGE_FILES = [
   'renderer/shell/guide/tour/tour-targets.ts',
   'renderer/shell/guide/tours.tsx',
   'renderer/shell/models/serving-model.ts',
+  'renderer/shell/pet/late-pet.tsx',
+  'renderer/shell/pet/pet-store.ts',
+  'renderer/shell/pet/preferences.ts',
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
   'renderer/shell/updates/sidebar-update.tsx',

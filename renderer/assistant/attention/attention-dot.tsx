@@ -20,7 +20,7 @@ export const attentionKeys: Record<RunAttention, MessageKey> = {
   completed: 'nav.attention.completed',
 }
 
-const useRunSummaries = (): readonly AssistantRunSummary[] =>
+export const useRunSummaries = (): readonly AssistantRunSummary[] =>
   useRead('run-summaries', () => quillVane.listAiAssistantRunSummaries(), { refetchOn: RUN_STATE_CHANGES })
     .value ?? []
 

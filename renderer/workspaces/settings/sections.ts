@@ -59,6 +59,15 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await loadGeneral()).KeyboardShortcutsSettings),
   },
   {
+    id: 'writing_pet',
+    tab: 'general',
+    labelKey: 'pets.title',
+    keywordsKey: 'pets.keywords',
+    needsAccount: true,
+    Controls: lateView(async () => (await loadPet()).PetSettings),
+    Actions: lateView(async () => (await loadPet()).ResetPetPosition),
+  },
+  {
     id: 'tour',
     tab: 'general',
     labelKey: 'tour.settings.title',
@@ -218,6 +227,11 @@ const SECTIONS: readonly SettingsSection[] = [
 const loadGeneral = () => import('./general/index.ts')
 const loadAccount = () => import('./account/index.ts')
 const loadDevice = () => import('./device/index.ts')
+
+async function loadPet() {
+  const [pet] = await Promise.all([import('./general/pet-section.tsx'), loadAssistantTexts()])
+  return pet
+}
 
 async function loadModels() {
   const [models] = await Promise.all([import('./models/index.ts'), loadAssistantTexts()])

@@ -9,6 +9,7 @@ import {
   useCommandHandler,
   useMainContentWidth,
   usePaneWidthsStore,
+  usePetStore,
   useTranslation,
 } from '../../../shell/index.ts'
 import { dropKeysForNovel } from '../early-keys.ts'
@@ -61,6 +62,12 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     setPageAlone(view.isImmersive)
     return () => setPageAlone(false)
   }, [setPageAlone, view.isImmersive])
+  const { setWritingFocus } = usePetStore.getState()
+  const isFocused = view.isImmersive || view.isFocusParagraph
+  useEffect(() => {
+    setWritingFocus(isFocused)
+    return () => setWritingFocus(false)
+  }, [setWritingFocus, isFocused])
   useCommandHandler('writing.toggleFocusParagraph', () =>
     setView({ isFocusParagraph: !view.isFocusParagraph }),
   )

@@ -10,8 +10,10 @@ import {
   type OpenChapter,
   manuscriptCountsWords,
   type ProjectRecord,
+  USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../shared/novel/index.ts'
 import {
+  createValueStore,
   trimPassage,
   useChapterDurability,
   useChapterLiveSnapshot,
@@ -25,6 +27,7 @@ import { type NotedPassage, notePassage } from './dialogs/note-passage.ts'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
+import { type CountedChapter, PetFollowsWriting } from './pet/pet-follows-writing.tsx'
 import { PlatformCopyDialog } from './platform-copy-dialog.tsx'
 import { useChapterIssues } from './report/chapter-issues.ts'
 import { ChapterReportPanel } from './report/chapter-report.tsx'
@@ -72,6 +75,14 @@ export function ChapterPaper({
     setWordCount(chapter?.wordCount ?? 0)
     // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [setWordCount, chapterId])
+  const [counted] = useState(() => createValueStore<CountedChapter | undefined>(undefined))
+  const noteWordCount = useCallback(
+    (count: number) => {
+      setWordCount(count)
+      counted.set({ chapterId, count })
+    },
+    [setWordCount, counted, chapterId],
+  )
   const history = useChapterHistory(chapter, language)
   const [isCopying, setCopying] = useState(false)
   const copyForPlatform = useCallback(() => setCopying(true), [])
@@ -143,8 +154,18 @@ export function ChapterPaper({
           onSaveStatus={durability.handleSaveStatus}
           onLocalSave={durability.handleLocalSave}
           onSelectionChange={live.handleSelectionChange}
-          onWordCountChange={setWordCount}
+          onWordCountChange={noteWordCount}
         />
+        {chapter && (
+          <PetFollowsWriting
+            projectId={projectId}
+            chapterId={chapterId}
+            target={chapter.estimatedWordCount || USUAL_CHAPTER_WORD_COUNT}
+            countsWords={manuscriptCountsWords(language)}
+            counted={counted}
+            saving={saving}
+          />
+        )}
         <SelectionActions selection={live.selection} onKeepAsAsset={keepAsAsset} />
         {assetSource && (
           <AssetFromPassage

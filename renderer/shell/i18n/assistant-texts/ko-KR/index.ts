@@ -9,6 +9,7 @@ import { drafts } from './drafts.ts'
 import { helpers } from './helpers.ts'
 import { models } from './models.ts'
 import { pane } from './pane.ts'
+import { pets } from './pets.ts'
 import { plans } from './plans.ts'
 import { reports } from './reports.ts'
 import { runErrors } from './run-errors.ts'
@@ -50,4 +51,5 @@ export default {
   ...deconstruction,
   ...reports,
   ...tours,
+  ...pets,
 }

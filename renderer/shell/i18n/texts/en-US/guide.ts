@@ -16,4 +16,6 @@ export const guide = {
   'aiQuality.outline':
     'The assistant reads the outline before it writes a chapter, and knows where the story is going.',
   'aiQuality.foreshadow': 'What readers are waiting for comes back to the assistant when it is time.',
+  'pets.title': 'Writing pet',
+  'pets.keywords': 'pet companion cat dog rabbit break',
 } satisfies Record<keyof typeof source, string>

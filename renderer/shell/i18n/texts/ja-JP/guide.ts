@@ -14,4 +14,6 @@ export const guide = {
   'aiQuality.assets': '誰かを書く前に、アシスタントはその中核設定を読みます。',
   'aiQuality.outline': 'アシスタントは章を書く前にアウトラインを読み、物語の行き先を知ります。',
   'aiQuality.foreshadow': '読者が待っていることを、アシスタントは書くときに思い出します。',
+  'pets.title': '執筆ペット',
+  'pets.keywords': 'ペット 仲間 猫 犬 うさぎ 休憩',
 } satisfies Record<keyof typeof source, string>

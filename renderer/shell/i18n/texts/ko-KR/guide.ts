@@ -14,4 +14,6 @@ export const guide = {
   'aiQuality.assets': '누군가를 쓰기 전에 도우미는 그 핵심 설정을 먼저 읽습니다.',
   'aiQuality.outline': '도우미는 회차를 쓰기 전에 개요를 읽고 이야기가 어디로 가는지 압니다.',
   'aiQuality.foreshadow': '독자가 기다리는 것을 도우미가 때맞춰 떠올립니다.',
+  'pets.title': '집필 펫',
+  'pets.keywords': '펫 친구 고양이 개 토끼 휴식',
 } satisfies Record<keyof typeof source, string>

@@ -14,4 +14,6 @@ export const guide = {
   'aiQuality.assets': 'ก่อนเขียนถึงใคร ผู้ช่วยจะอ่านข้อมูลหลักของคนนั้นก่อน',
   'aiQuality.outline': 'ผู้ช่วยอ่านโครงเรื่องก่อนเขียนแต่ละตอน และรู้ว่าเรื่องจะไปทางไหน',
   'aiQuality.foreshadow': 'สิ่งที่ผู้อ่านรออยู่ ผู้ช่วยจะนึกขึ้นได้เมื่อถึงเวลา',
+  'pets.title': 'สัตว์เลี้ยงคู่เขียน',
+  'pets.keywords': 'สัตว์เลี้ยง เพื่อน แมว หมา กระต่าย พัก',
 } satisfies Record<keyof typeof source, string>

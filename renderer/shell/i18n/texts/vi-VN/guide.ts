@@ -14,4 +14,6 @@ export const guide = {
   'aiQuality.assets': 'Trước khi viết về ai, trợ lý đọc thiết lập cốt lõi của người đó.',
   'aiQuality.outline': 'Trợ lý đọc dàn ý trước khi viết chương và biết truyện sẽ đi về đâu.',
   'aiQuality.foreshadow': 'Điều độc giả đang chờ sẽ được trợ lý nhớ ra đúng lúc.',
+  'pets.title': 'Thú cưng viết truyện',
+  'pets.keywords': 'thú cưng bạn đồng hành mèo chó thỏ nghỉ',
 } satisfies Record<keyof typeof source, string>

@@ -12,4 +12,6 @@ export const guide = {
   'aiQuality.assets': '写到谁，助手先读谁的核心设定。',
   'aiQuality.outline': '助手动笔前先读本章大纲，也看得到后面要去哪里。',
   'aiQuality.foreshadow': '读者在等的事，助手写到时会想起来。',
+  'pets.title': '写作宠物',
+  'pets.keywords': '宠物 伙伴 猫 狗 兔子 休息',
 }

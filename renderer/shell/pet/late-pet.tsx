@@ -1,0 +1,11 @@
+import { loadAssistantTexts } from '../i18n/translate.ts'
+import { lateView } from '../late-view.tsx'
+
+/** Nothing of it loads before the author has switched the pet on. */
+export const ConnectedPet = lateView(async () => {
+  const [{ ConnectedPet: View }] = await Promise.all([
+    import('./view/connected-pet.tsx'),
+    loadAssistantTexts(),
+  ])
+  return View
+})

@@ -1,0 +1,47 @@
+import { useState, useSyncExternalStore } from 'react'
+import type { Saving, ValueStore } from '../../../../editor/index.ts'
+import { usePetStore } from '../../../../shell/index.ts'
+import { usePetWritingProgress } from './use-pet-writing-progress.ts'
+import { usePetWritingSession } from './use-pet-writing-session.ts'
+
+/** What the editor has counted itself, and in which chapter. */
+export interface CountedChapter {
+  chapterId: string
+  count: number
+}
+
+interface PetFollowsWritingProps {
+  projectId: string
+  chapterId: string
+  target: number
+  countsWords: boolean
+  counted: ValueStore<CountedChapter | undefined>
+  saving: ValueStore<Saving>
+}
+
+/** Tells the pet how the writing goes. It follows each key, so it draws nothing. */
+export function PetFollowsWriting({
+  projectId,
+  chapterId,
+  target,
+  countsWords,
+  counted,
+  saving,
+}: PetFollowsWritingProps) {
+  const [visitId] = useState(() => crypto.randomUUID())
+  const count = useSyncExternalStore(counted.subscribe, counted.getSnapshot)
+  const savedAt = useSyncExternalStore(saving.subscribe, () => saving.getSnapshot().lastLocalSaveAt)
+  const follows = usePetStore(({ preferences }) => preferences.enabled && preferences.writingProgress)
+  usePetWritingProgress({
+    visitId,
+    projectId,
+    chapterId,
+    current: count?.chapterId === chapterId ? count.count : undefined,
+    target,
+    countsWords,
+    savedAt,
+    follows,
+  })
+  usePetWritingSession(visitId, follows)
+  return null
+}
