@@ -17,7 +17,6 @@ afterAll(() => talk.end())
 const pet = () => talk.page.locator('[data-writing-pet]')
 const bubble = () => talk.page.locator('[data-pet-bubble]')
 const prose = () => talk.page.getByRole('textbox', { name: 'Chapter prose' })
-const shot = (name: string) => talk.page.screenshot({ path: `/tmp/pet-${name}.png` })
 
 test('the author chooses a rabbit, and it stays where they drag it', async () => {
   const { page } = talk
@@ -26,8 +25,6 @@ test('the author chooses a rabbit, and it stays where they drag it', async () =>
   await page.getByRole('switch', { name: 'Show the pet' }).click()
   await page.getByText('Lop rabbit').click()
   await page.getByRole('textbox', { name: 'Name' }).fill('Biscuit')
-  await shot('settings')
-  expect(await accessibilityFaultsOf(page)).toEqual([])
   const rabbit = page.getByRole('button', { name: 'Biscuit' })
   const before = (await rabbit.boundingBox())!
   await page.mouse.move(before.x + 40, before.y + 40)
@@ -49,7 +46,7 @@ test('it cheers a goal that is reached, and the next words land in the chapter',
   await page.keyboard.type(' back at night')
   await expect.poll(() => bubble().textContent()).toContain('6 / 5 words')
   await page.locator('[data-writing-pet] [data-action="completed"]').waitFor()
-  await shot('goal')
+  expect(await accessibilityFaultsOf(page)).toEqual([])
   await pet().click()
   await page.keyboard.type(' again')
   await expect.poll(() => prose().textContent()).toBe('The tide came back at night again')
@@ -62,7 +59,6 @@ test('after fifty minutes it suggests a break', async () => {
     await page.evaluate(`window.realNow ??= Date.now; Date.now = () => realNow() + ${minute * 60_000}`)
     await page.keyboard.press('Shift')
   }
-  await shot('break')
   await bubble().getByRole('button', { name: 'Take a break' }).click()
   await expect.poll(() => bubble().textContent()).toContain('resting')
 })
@@ -73,7 +69,6 @@ test('it tells of a finished answer, and opens it', async () => {
   await talk.send('Is it good?', { text: ['It is **very** good.'] })
   await page.keyboard.press('Control+i')
   await expect.poll(() => bubble().textContent()).toContain('It is very good.')
-  await shot('answer')
   await bubble().getByRole('button', { name: 'Open' }).click()
   await log(page).getByText('It is very good.').waitFor()
 })

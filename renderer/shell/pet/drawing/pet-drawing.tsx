@@ -27,9 +27,9 @@ export function PetDrawing({ character, frame = {} }: { character: PetId; frame?
           {coat.tailTip && <path className="light" d={coat.tailTip} />}
         </g>
         <path className="coat" d={BODY} />
+        <path className="shade" d={NECK_SHADE} />
         {coat.bodyStripes && <path className="stripe" d={coat.bodyStripes} />}
         {coat.chest && <path className="light" d={coat.chest} />}
-        <path className="shade" d={NECK_SHADE} />
         {[
           [LEFT_PAW, leftPaw],
           [RIGHT_PAW, rightPaw],

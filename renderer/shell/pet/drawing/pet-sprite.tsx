@@ -35,7 +35,6 @@ export function PetSprite({
     >
       <span className="writing-pet-frames">
         {(animate ? frames : frames.slice(0, 1)).map((frame, index) => (
-          // oxlint-disable-next-line react/no-array-index-key
           <PetDrawing key={index} character={character} frame={frame} />
         ))}
       </span>

@@ -33,7 +33,7 @@ export function PetWritingMessage({ progress, notice, messageKey, session }: Pet
       <p className="writing-pet-greeting" role="status" aria-live="polite">
         {t(said.messageKey, { minutes: said.minutes })}
       </p>
-      <dl className="writing-pet-progress text-xs leading-5 tabular-nums">
+      <dl className="writing-pet-progress text-sm leading-5 tabular-nums">
         <Figure label={t('pets.writing.chapter')}>{t(chapterKey[countsWords ? 1 : 0], values)}</Figure>
         {today && (
           <Figure label={t('pets.writing.today')}>

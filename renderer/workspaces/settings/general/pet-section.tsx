@@ -77,7 +77,7 @@ export function PetSettings() {
               value={names[character] ?? ''}
               onChange={(name) => patch({ names: { ...names, [character]: name } })}
             />
-            <div className="w-24">
+            <div className="w-28">
               <Selector
                 label={t('pets.size')}
                 isLabelHidden

@@ -54,15 +54,14 @@ function useOverview(
   useEffect(() => {
     if (!isEnabled) return undefined
     let latest = 0
-    const refresh = () => {
+    const read = async () => {
       if (document.visibilityState === 'hidden') return
       const call = ++latest
       // Without an answer there is nothing to cheer, and the next one comes within a minute.
-      quillVane.getWritingStatsOverview({}).then(
-        (next) => call === latest && setOverview(next),
-        () => {},
-      )
+      const next = await quillVane.getWritingStatsOverview({}).catch(() => undefined)
+      if (next && call === latest) setOverview(next)
     }
+    const refresh = () => void read()
     const first = setTimeout(refresh, isFirst ? 0 : SETTLED_MS)
     const timer = setInterval(refresh, REFRESH_MS)
     document.addEventListener('visibilitychange', refresh)
