@@ -172,6 +172,18 @@ export const en: Articles = [
         ],
         tips: 'Words that you cut count against the day. Below the goal you see how much you wrote on each day of the month.',
       },
+      {
+        id: 'writing-pet',
+        title: 'A pet that keeps you company',
+        intro:
+          'A small animal cheers when a chapter or the day reaches its goal, suggests a break after 50 minutes of writing, and says when the assistant has answered.',
+        steps: [
+          'Open {settings.title} and turn on {pets.enabled} under {pets.title}. Choose an animal there, and name it.',
+          'Drag it wherever you like, or move it with Shift and the arrow keys. {pets.resetPosition} brings it back.',
+          'Rest the pointer on it to see how the chapter and the day stand.',
+        ],
+        tips: 'It says nothing by itself while only the chapter is on the screen. To change that, turn off {pets.hideInFocus}.',
+      },
     ],
   },
   {

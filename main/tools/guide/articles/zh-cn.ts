@@ -163,6 +163,17 @@ export const zhCN: Articles = [
         ],
         tips: '删掉的字会从当天的字数里扣除。目标下方可以看到这个月每天写了多少。',
       },
+      {
+        id: 'writing-pet',
+        title: '养一只陪你写作的宠物',
+        intro: '一章或一天写够了，它会告诉你；写了 50 分钟，它提醒你歇一歇；AI 助手回答好了，它也会说。',
+        steps: [
+          '打开{settings.title}，在{pets.title}里打开{pets.enabled}，选一只，起个名字。',
+          '把它拖到你喜欢的地方，也可以用 Shift 加方向键移动。{pets.resetPosition}让它回去。',
+          '指针停在它身上，可以看到这一章和今天写了多少。',
+        ],
+        tips: '屏幕上只留正文时，它不会主动说话。想改的话，关掉{pets.hideInFocus}。',
+      },
     ],
   },
   {

@@ -115,9 +115,15 @@ export function WritingPet({
   const isSilent = preferences.hideInFocus && writingFocus
   const eventKey = EVENT_KEYS[status.kind]
   const tellsOfWriting = preferences.writingProgress && visit !== undefined
+  /** A reached goal and a break come before what can wait. */
+  const isWritingFirst =
+    tellsOfWriting &&
+    !isSilent &&
+    status.priority < 90 &&
+    (notice?.kind === 'breakDue' || isCompletion(notice?.kind))
   const content = !bubbles
     ? undefined
-    : eventKey && status.target && !isSilent
+    : eventKey && status.target && !isSilent && !isWritingFirst
       ? 'event'
       : tellsOfWriting && (isAsked || (notice && !isSilent))
         ? 'writing'
