@@ -89,7 +89,7 @@ export function WritingPet({
   const size = PET_SIZES[preferences.size]
   const viewport = useViewport()
   const surroundings = useSurroundings()
-  const frame = useRef<HTMLDivElement>(null)
+  const frame = useRef<HTMLElement>(null)
   const button = useRef<HTMLButtonElement>(null)
   useStillWhileTyping(frame)
 
@@ -225,8 +225,9 @@ export function WritingPet({
   const idleAction = usePetIdleAction(canMove && action === 'idle', character)
   const isInTheWay = surroundings.line && sharedArea(ownBox, surroundings.line) > 0
   return (
-    <div
+    <aside
       ref={frame}
+      aria-label={t('pets.title')}
       // The caret stays where it is, and the next words land there.
       onMouseDown={(event) => event.preventDefault()}
       onFocus={() => {
@@ -308,7 +309,7 @@ export function WritingPet({
           )}
         </div>
       )}
-    </div>
+    </aside>
   )
 }
 
