@@ -2,6 +2,8 @@
 
 import type { ToolScope } from '../../../main/assistant/index.ts'
 import { createChapters, createProject, finishedBodyOf } from '../../../main/novel/index.ts'
+import type { Connection } from '../../../main/runtime/index.ts'
+import { createAgentSkill } from '../../../main/skills/index.ts'
 import { loadDocumentFamilies } from '../../../main/tools/documents/families.ts'
 import { findDocuments } from '../../../main/tools/documents/find.ts'
 import { readDocument } from '../../../main/tools/documents/read.ts'
@@ -18,10 +20,16 @@ const LINE =
 export async function run() {
   const short = await timesIn(50)
   const long = await timesIn(CHAPTERS)
+  const skilled = { few: await timesIn(50, 5), many: await timesIn(50, 100) }
   return [
     {
       name: 'a chapter read by its title, 2,000 chapters / 50',
       ratio: long.reading / short.reading,
+      target: 1.2,
+    },
+    {
+      name: 'the same among 100 full skills / 5',
+      ratio: skilled.many.reading / skilled.few.reading,
       target: 1.2,
     },
     {
@@ -32,7 +40,7 @@ export async function run() {
   ]
 }
 
-async function timesIn(count: number) {
+async function timesIn(count: number, skills = 0) {
   let projectId = ''
   const talk = await ScriptedConversation.start(async (database) => {
     projectId = await database.writeTransaction((db) => {
@@ -42,6 +50,7 @@ async function timesIn(count: number) {
         id,
         Array.from({ length: count }, (_, at) => ({ title: `T${at}`, body: bodyOf(at) })),
       )
+      for (let number = 0; number < skills; number++) writeSkill(db, number)
       return id
     })
     return { scopeType: 'project', projectId }
@@ -74,6 +83,18 @@ async function timesIn(count: number) {
   )
   await talk.end()
   return { reading, searching, scanning }
+}
+
+function writeSkill(db: Connection, number: number): void {
+  const bodyMarkdown = '潮'.repeat(24_000)
+  createAgentSkill(db, {
+    name: `skill-${number}`,
+    displayName: `Skill ${number}`,
+    description: 'When it is needed.',
+    bodyMarkdown,
+    targetAgents: ['writing'],
+    references: [{ name: 'more', description: 'More.', bodyMarkdown }],
+  })
 }
 
 const bodyOf = (chapter: number) =>
