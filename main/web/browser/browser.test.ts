@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { HiddenBrowser } from '../../../desktop/hidden/index.ts'
 import type { HiddenPage, HiddenPageRequest } from '../../../desktop/index.ts'
+import type { LookupAll } from '../../network/index.ts'
 import { createPageDeadline } from '../pages/deadline.ts'
 import { connectWebBrowser } from '../ports.ts'
 import { openBrowserProxy } from './proxy.ts'
@@ -61,10 +62,10 @@ afterAll(async () => {
 })
 
 let hosts = 0
-async function render(path: string, seconds = 30) {
+async function render(path: string, seconds = 30, lookupAll?: LookupAll) {
   const deadline = createPageDeadline(undefined, seconds * 1000)
   try {
-    return await renderBrowserDocument(`http://lamps-${++hosts}.com${path}`, deadline)
+    return await renderBrowserDocument(`http://lamps-${++hosts}.com${path}`, deadline, lookupAll)
   } finally {
     deadline.dispose()
   }
@@ -119,31 +120,50 @@ test('the way out of the browser leads to public addresses only', async () => {
   expect(await tunnel('lamps.com:443').catch(() => 'closed')).toBe('closed')
 })
 
-test('a page that sends on to the author’s own network is refused as such', async () => {
-  const answered = Promise.resolve()
-  /** As the browser does: it asks before each address, and its way leads through the proxy. */
-  const whichMoves = async (wanted: HiddenPageRequest): Promise<HiddenPage> => ({
+const answered = Promise.resolve()
+/** A page that asks as the browser does, before each address. */
+function usePage(visit: (wanted: HiddenPageRequest, url: string) => Promise<void>) {
+  const usual = openHiddenPage
+  openHiddenPage = async (wanted) => ({
     status: undefined,
     isQuiet: true,
-    async visit(url) {
-      await wanted.mayLoad({ url, type: 'document', isPage: true, answered })
-      const path = 'http://printer.com/'
-      await wanted.mayLoad({ url: path, type: 'document', isPage: true, answered })
-      const [host, port] = wanted.proxy.split(':')
-      await new Promise((resolve) => request({ host, port, path }, resolve).end())
-      throw new Error('net::ERR_TUNNEL_CONNECTION_FAILED')
-    },
+    visit: (url) => visit(wanted, url),
     evaluate: async () => undefined,
     close: async () => {},
   })
-  const usual = openHiddenPage
-  openHiddenPage = whichMoves
   onTestFinished(() => void (openHiddenPage = usual))
-  const deadline = createPageDeadline(undefined, 10_000)
-  onTestFinished(() => deadline.dispose())
+}
+
+test('a page that sends on to the author’s own network is refused as such', async () => {
+  usePage(async (wanted, url) => {
+    const path = 'http://printer.com/'
+    for (const next of [url, path])
+      await wanted.mayLoad({ url: next, type: 'document', isPage: true, answered })
+    const [host, port] = wanted.proxy.split(':')
+    await new Promise((resolve) => request({ host, port, path }, resolve).end())
+    throw new Error('net::ERR_TUNNEL_CONNECTION_FAILED')
+  })
   const lookupAll = async () => [{ address: '192.168.0.9', family: 4 } as const]
-  const rendering = renderBrowserDocument('http://lamps-moved.com/', deadline, lookupAll)
-  await expect(rendering).rejects.toMatchObject({ code: 'blocked-url' })
+  await expect(render('/', 10, lookupAll)).rejects.toMatchObject({ code: 'blocked-url' })
+})
+
+test('a page gets what its text needs, nothing from the author’s own network, and not without end', async () => {
+  const heard: [string, boolean][] = []
+  usePage(async (wanted) => {
+    const ask = async (url: string, type: string) => wanted.mayLoad({ url, type, isPage: false, answered })
+    for (const [url, type] of [
+      ['https://a.com/a.js', 'script'],
+      ['https://a.com/a.png', 'image'],
+      ['http://192.168.0.1/a.js', 'script'],
+      ['http://192.168.0.1/', 'document'],
+      ['https://a.com/more', 'fetch'],
+    ] as const)
+      heard.push([url, await ask(url, type)])
+    for (let more = 0; more < 78; more++) await ask('https://a.com/a.js', 'script')
+    heard.push(['the last', await ask('https://a.com/a.js', 'script')])
+  })
+  await expect(render('/', 10)).rejects.toMatchObject({ code: 'too-large' })
+  expect(heard.map(([, mayLoad]) => mayLoad)).toEqual([true, false, false, false, true, false])
 })
 
 test.each([

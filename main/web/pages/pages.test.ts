@@ -1,8 +1,9 @@
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { fetch as plainFetch, type RequestInit, Response } from 'undici'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createGuardedFetch, WebFetchError } from '../../network/index.ts'
+import { createWebBatchProgress } from './batch.ts'
 import { readBoundedBody } from './bounded-body.ts'
 import { createPageDeadline } from './deadline.ts'
 import { AcquisitionLimiter } from './limiter.ts'
@@ -136,11 +137,13 @@ test('what nobody has named is judged by what it is', async () => {
 
 test('a server that stumbles is asked once more, and one that wants us to wait for long is left alone', async () => {
   const asked: string[] = []
+  const times: number[] = []
   const web = await site(({ url = '' }, response) => {
     asked.push(url)
+    times.push(performance.now())
     const isFirst = asked.filter((other) => other === url).length === 1
     if (url === '/cut' && isFirst) return void response.destroy()
-    if (url === '/busy' && isFirst) return void response.writeHead(503).end()
+    if (url === '/busy' && isFirst) return void response.writeHead(503, { 'retry-after': '1' }).end()
     if (url === '/later') return void response.writeHead(429, { 'retry-after': '86400' }).end()
     if (url === '/closed') return void response.writeHead(503, { 'retry-after': '86400' }).end()
     response.writeHead(200, { 'content-type': 'text/plain' }).end('Read')
@@ -149,6 +152,7 @@ test('a server that stumbles is asked once more, and one that wants us to wait f
   await expect(read(address('/later'), web)).rejects.toMatchObject({ code: 'status', status: 429 })
   await expect(read(address('/closed'), web)).rejects.toMatchObject({ code: 'status', status: 503 })
   expect(asked).toEqual(['/cut', '/cut', '/busy', '/busy', '/later', '/closed'])
+  expect(times[3]! - times[2]!).toBeGreaterThan(950)
 })
 
 test('redirects are followed to public addresses only, and one that wants a cookie is left to the browser', async () => {
@@ -249,6 +253,34 @@ test('while a page waits for its turn, its time stands still', async () => {
   deadline.resume()
   await new Promise((resolve) => deadline.signal.addEventListener('abort', resolve))
   expect(deadline.wasTimedOut()).toBe(true)
+})
+
+test('a call that reads pages ends before its time, or when nothing happens, and whoever waits as told goes on', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { signal } = new AbortController()
+  const urls = Array.from({ length: 8 }, (_, at) => `${at}`)
+  const emit = vi.fn()
+  const busy = createWebBatchProgress(urls, signal, emit)
+  const idle = createWebBatchProgress(urls, signal, emit)
+  const told = createWebBatchProgress(urls, signal, emit)
+  told.update('0', 'retrying', 20_000)
+  vi.advanceTimersByTime(89_000)
+  busy.update('1', 'fetching')
+  expect(emit.mock.lastCall?.[0]).toMatchObject([
+    { stage: 'queued' },
+    { url: '1', stage: 'fetching' },
+    ...urls.slice(2).map(() => ({})),
+  ])
+  vi.advanceTimersByTime(2000)
+  expect([busy, idle, told].map((batch) => batch.signal.aborted)).toEqual([false, true, false])
+  for (let at = 0; at < 17; at++) {
+    busy.update('1', 'fetching')
+    vi.advanceTimersByTime(10_000)
+  }
+  expect(busy.signal.reason).toMatchObject({ name: 'TimeoutError' })
+  busy.dispose()
+  told.dispose()
 })
 
 test('a page that was read is at hand, also by the address to which it led', async () => {
