@@ -18,6 +18,7 @@ const listed = () =>
 test('an author designs a template, is led to what is missing, and makes a novel of it', async () => {
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
+  await page.getByRole('tab', { name: 'Writing templates' }).click()
   await page.getByRole('button', { name: 'New template' }).click()
   const kinds = page.getByRole('navigation', { name: 'What the template holds' })
   const field = (name: string) => page.getByRole('textbox', { name, exact: true })

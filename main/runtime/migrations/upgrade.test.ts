@@ -437,6 +437,44 @@ it.each([0, 1])('puts what was said before messages had parts in front of parts 
   expect(oneOf(connection, "SELECT user_message_id FROM ai_assistant_runs WHERE id = 'old'")).toBe('u1')
 })
 
+it('lets the conversations that counted from nought begin at one, with what was summed up of them', () => {
+  const connection = databaseAt(202)
+  const run = { status: 'completed', provider_id: 'p', model_id: 'm', session_id: 's' }
+  const message = { session_id: 's', run_id: 'r', status: 'completed', content_text: 'And then?' }
+  const part = { session_id: 's', run_id: 'r', kind: 'text', payload_json: '{"text":"And then?"}' }
+  insertRows(connection, {
+    ai_assistant_sessions: [{ id: 's', scope_type: 'global', title: 'S' }],
+    ai_assistant_runs: [{ ...run, id: 'r', turn_sequence: 1 }],
+    ai_assistant_messages: [
+      { ...message, id: 'u', sequence: 1, role: 'user' },
+      { ...message, id: 'a', sequence: 2, role: 'assistant' },
+    ],
+    ai_assistant_message_parts: [
+      { ...part, id: 'p1', message_id: 'u', ordinal: 0 },
+      { ...part, id: 'p2', message_id: 'a', ordinal: 1 },
+      { ...part, id: 'p3', message_id: 'a', ordinal: 2 },
+    ],
+    ai_assistant_compaction_checkpoints: [
+      {
+        id: 'c',
+        session_id: 's',
+        covers_through_ordinal: 1,
+        summary: 'S',
+        source_hash: 'h',
+        compiler_version: 1,
+        summary_prompt_version: 1,
+      },
+    ],
+  })
+  runMigrations(connection)
+  expect(rowsOf(connection, 'SELECT id, ordinal FROM ai_assistant_message_parts ORDER BY ordinal')).toEqual([
+    ['p1', 1],
+    ['p2', 2],
+    ['p3', 3],
+  ])
+  expect(oneOf(connection, 'SELECT covers_through_ordinal FROM ai_assistant_compaction_checkpoints')).toBe(2)
+})
+
 it('lets a run that is under way spend only what is left of its budget', () => {
   const connection = databaseAt(203)
   insertRows(connection, {

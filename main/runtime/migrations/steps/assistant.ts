@@ -514,6 +514,17 @@ export const EARLIER_WORDS_MIGRATION: Migration = {
       WHERE m.run_id = ai_assistant_runs.id AND m.role = 'user' ORDER BY m.sequence LIMIT 1)
     WHERE user_message_id IS NULL AND session_id IN (SELECT session_id FROM earlier_conversations);
 
+    -- Today's readers begin at 1, also where nothing was said before messages had parts.
+    CREATE TEMP TABLE early_places AS
+    SELECT session_id, 1 - min(ordinal) AS shift FROM ai_assistant_message_parts GROUP BY session_id HAVING min(ordinal) < 1;
+    UPDATE ai_assistant_compaction_checkpoints SET covers_through_ordinal = covers_through_ordinal + early.shift
+    FROM early_places early WHERE early.session_id = ai_assistant_compaction_checkpoints.session_id;
+    UPDATE ai_assistant_message_parts SET ordinal = -ordinal - early.shift
+    FROM early_places early WHERE early.session_id = ai_assistant_message_parts.session_id;
+    UPDATE ai_assistant_message_parts SET ordinal = -ordinal
+    WHERE session_id IN (SELECT session_id FROM early_places);
+
+    DROP TABLE early_places;
     DROP TABLE earlier_words;
     DROP TABLE earlier_conversations;
   `,
@@ -528,9 +539,9 @@ export const GRANTED_BUDGET_MIGRATION: Migration = {
     ALTER TABLE ai_assistant_runs ADD COLUMN granted_wrapup INTEGER NOT NULL DEFAULT 0 CHECK (granted_wrapup IN (0, 1));
     UPDATE ai_assistant_runs SET granted_requests = granted.requests, granted_tools = granted.tools,
       granted_wrapup = granted.wrapup
-    FROM (SELECT run_id, sum(kind = 'request') AS requests, sum(kind = 'tool') AS tools, max(kind = 'wrapup') AS wrapup
-      FROM (SELECT run_id, json_extract(payload_json, '$.kind') AS kind FROM ai_assistant_run_events
-        WHERE event_type = 'run_budget_claim') GROUP BY run_id) granted
+    FROM (SELECT run_id, sum(kind IS 'request') AS requests, sum(kind IS 'tool') AS tools, max(kind IS 'wrapup') AS wrapup
+      FROM (SELECT run_id, iif(json_valid(payload_json), json_extract(payload_json, '$.kind'), NULL) AS kind
+        FROM ai_assistant_run_events WHERE event_type = 'run_budget_claim') GROUP BY run_id) granted
     WHERE granted.run_id = ai_assistant_runs.id;
   `,
 }
