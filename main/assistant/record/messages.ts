@@ -222,20 +222,22 @@ export function keepSpokenTexts(
   }
 }
 
-/** What a run has said, by request, as far as no part holds it. With calls, everything said before them is kept. */
+/**
+ * What a run has said, by request, as far as no part holds it. With calls, everything said before them is kept, unless an
+ * earlier version has begun the run: those kept nothing before its end.
+ */
 export function readUnspokenTexts(
   connection: Connection,
   runId: string,
 ): [stepSequence: number, text: string][] {
-  const sinceSequence = statement(
+  const spoken = spokenSteps(connection, runId)
+  const lastCall = statement(
     connection,
     `SELECT coalesce(max(sequence), 0) FROM ai_assistant_run_events
      WHERE run_id = ? AND event_type = 'tool_call_input_complete'`,
-  )
-    .pluck()
-    .get(runId) as number
+  ).pluck()
+  const sinceSequence = spoken.size > 0 ? (lastCall.get(runId) as number) : 0
   const texts = [...readJournalTexts(connection, runId, { sinceSequence })]
-  const spoken = texts.length > 0 ? spokenSteps(connection, runId) : new Set()
   return texts.filter(([stepSequence]) => !spoken.has(stepSequence))
 }
 
@@ -243,9 +245,11 @@ export function readUnspokenTexts(
 function spokenSteps(connection: Connection, runId: string): ReadonlySet<number> {
   const steps = statement(
     connection,
-    "SELECT step_sequence FROM ai_assistant_message_parts WHERE run_id = ? AND kind = 'text' AND message_id = ?",
+    `SELECT step_sequence FROM ai_assistant_message_parts
+     WHERE run_id = @runId AND kind = 'text' AND message_id IN (
+       SELECT id FROM ai_assistant_messages WHERE run_id = @runId AND role = 'assistant')`,
   ).pluck()
-  return new Set(steps.all(runId, findAssistantMessage(connection, runId)) as number[])
+  return new Set(steps.all({ runId }) as number[])
 }
 
 /** Whether the model of the next answer must be able to see. What a summary stands for, it is not shown. */

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
-import { LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
+import { type Connection, LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
 import { authorSays } from './author-says.ts'
 import { checkoutMessage } from './checkout.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
+import { keepSpokenTexts } from './messages.ts'
 import { createRunPieces } from './pieces.ts'
 import { connectRecordPorts } from './ports.ts'
 import { findRun, markSessionSeen } from './runs/runs.ts'
@@ -17,6 +18,7 @@ import {
 } from './sessions/sessions.ts'
 import { listMessages } from './shown-messages.ts'
 import {
+  compileTranscript,
   createTranscriptReader,
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
@@ -122,6 +124,41 @@ test('the first end of a run counts, and keeps what was said', async () => {
   expect(database.read(listRunSummaries)).toMatchObject([{ unseen: false }])
   const unread = "SELECT count(*) FROM notifications WHERE attention = 'unread' AND read_at IS NULL"
   expect(database.read((db) => db.prepare(unread).pluck().get())).toBe(0)
+})
+
+test.each<[string, (db: Connection, runId: string) => void]>([
+  ['was kept before the call', keepSpokenTexts],
+  ['was to be kept at the end, as in earlier versions', () => {}],
+  [
+    'was kept in another message of the same answer',
+    (db, runId) => {
+      keepSpokenTexts(db, runId)
+      db.prepare(
+        `INSERT INTO ai_assistant_messages (id, session_id, run_id, sequence, role, status, created_at, updated_at)
+         VALUES ('empty', 's', ?, 0, 'assistant', 'completed', 0, 0)`,
+      ).run(runId)
+    },
+  ],
+])('the model hears once what %s', async (_what, keep) => {
+  const runId = await submit('s')
+  await writeRunEvents(database, (db, append) => {
+    const say = (stepSequence: number, text: string) => {
+      const payload = { segmentId: `${stepSequence}`, text, phase: 'final' as const, stepSequence }
+      append({ runId, eventType: 'text_snapshot', payload })
+    }
+    say(1, 'Let me look.')
+    keep(db, runId)
+    append({ runId, eventType: 'tool_call_input_complete', payload: { toolCallId: 'c' } })
+    say(2, 'She rows.')
+  })
+  const heard = () =>
+    compileTranscript(database.read((db) => loadTranscriptSnapshot(db, 's'))).map(
+      (item) => item.kind === 'text' && item.text,
+    )
+  const whole = ['Hi', 'Let me look.', 'She rows.']
+  expect(heard()).toEqual(whole)
+  await complete(runId)
+  expect(heard()).toEqual(whole)
 })
 
 test('a message sent twice is one run; another text under its id is refused, and so is a second run', async () => {

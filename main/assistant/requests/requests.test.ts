@@ -235,6 +235,31 @@ test('interrupted again before its next word, an answer goes on from there', asy
   expect(await messages()).toEqual(['A scene, please.', 'Rain fell ', 'on the ferry.'])
 })
 
+test('an answer whose journal breaks off has ended as its run has, with the words of all its messages', async () => {
+  await database.writeTransaction((db) =>
+    db.exec(`
+      INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, last_event_sequence,
+        started_at, updated_at, finished_at) VALUES ('r', 's', 1, 'interrupted', 'p', 'm', 1, 1, 9, 5);
+      INSERT INTO ai_assistant_run_events (run_id, sequence, event_type, payload_json, created_at)
+        VALUES ('r', 1, 'tool_call_started', '{"toolCallId":"c","toolName":"search"}', 2);
+      INSERT INTO ai_assistant_messages (id, session_id, run_id, sequence, role, status, created_at, updated_at)
+        VALUES ('a', 's', 'r', 1, 'assistant', 'completed', 3, 3), ('b', 's', 'r', 2, 'assistant', 'completed', 4, 4);
+      INSERT INTO ai_assistant_message_parts (id, session_id, message_id, run_id, ordinal, kind, payload_json, created_at,
+        updated_at) VALUES ('a', 's', 'a', 'r', 1, 'text', '{"text":"Rain fell."}', 3, 3),
+        ('b', 's', 'b', 'r', 2, 'text', '{"text":"It was late."}', 4, 4)`),
+  )
+  const { turns } = await askAsPage('aiAssistantChatHydrate', { threadId: 's' })
+  expect(turns).toMatchObject([
+    {
+      end: { status: 'interrupted', at: 5 },
+      items: [
+        { kind: 'tool', state: 'unexecuted' },
+        { kind: 'text', text: 'Rain fell.\n\nIt was late.' },
+      ],
+    },
+  ])
+})
+
 test('a picture reaches a model that sees, also with every later question, and no other', async () => {
   const picture = sharp({ create: { width: 30, height: 20, channels: 3, background: 'navy' } })
   const { id } = await assistantImages().import('Tower.png', await picture.png().toBuffer())

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Connection } from '../../runtime/index.ts'
 import { toolsSubsystem } from '../../tools/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
+import { fenceTaskMaterials, finishTaskMaterials } from '../deletion/tasks.ts'
 import '../index.ts'
 
 let talk: ScriptedConversation
@@ -21,6 +22,8 @@ function insertRows(connection: Connection, tables: Record<string, Record<string
 }
 
 const left = () => talk.ask('aiAssistantListLeftTexts', { sessionId: talk.sessionId })
+const listed = async () =>
+  (await talk.ask('aiAssistantListSessions', { scopeType: 'global' })).map(({ id }) => id)
 
 test('what an earlier version left unfinished is read, and a draft of it discarded', async () => {
   const draft = {
@@ -91,6 +94,10 @@ test('what an earlier version left unfinished is read, and a draft of it discard
       ],
     }),
   )
+  await talk.database.writeTransaction((db) =>
+    db.exec("UPDATE ai_assistant_sessions SET deconstruction_task_id = 'task'"),
+  )
+  expect(await listed()).toEqual([talk.sessionId])
   expect(await left()).toMatchObject([
     { id: 'letters', title: 'letters', canDiscard: true },
     { id: 'gone', title: 'volume-deletion' },
@@ -110,4 +117,11 @@ test('what an earlier version left unfinished is read, and a draft of it discard
 
   await talk.ask('aiAssistantDiscardDraft', { sessionId: talk.sessionId, draftId: 'letters' })
   expect((await left()).map(({ id }) => id)).toEqual(['gone', 'task'])
+
+  // What the author has said since is no part of the task.
+  await talk.database.writeTransaction((db) => {
+    fenceTaskMaterials(db, 'task')
+    finishTaskMaterials(db, 'task')
+  })
+  expect(await listed()).toEqual([talk.sessionId])
 })

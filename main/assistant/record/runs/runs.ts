@@ -52,6 +52,10 @@ export function createRun(connection: Connection, input: NewRun, env: Env = syst
     "SELECT 1 FROM ai_assistant_runs WHERE session_id = ? AND status IN ('running', 'waiting_user')"
   if (connection.prepare(live).get(input.sessionId))
     throw new AppIpcError('CONFLICT', 'Session already has an active (non-terminal) run.')
+  // Where an earlier version read a book, the author goes on: the conversation no longer ends with that task.
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET deconstruction_task_id = NULL WHERE id = ?')
+    .run(input.sessionId)
   connection
     .prepare(
       `INSERT INTO ai_assistant_runs (id, session_id, role, turn_sequence, status, provider_id, model_id, api_mode,

@@ -33,10 +33,14 @@ const SELECT_SESSION = `
     WHERE session_id = s.id ORDER BY created_at DESC, rowid DESC LIMIT 1
   )`
 
-/** The author's own conversations: no unit of a hosted batch, no research, no subagent. */
+/**
+ * The author's own conversations: no unit of a hosted batch, no subagent, and of those in which earlier versions read a book
+ * only where the report is still to be written.
+ */
 export const authorSessionClause = (alias: string): string =>
-  `${alias}.parent_session_id IS NULL AND ${alias}.revoked_at IS NULL
-   AND ${alias}.hosted_batch_id IS NULL AND ${alias}.deconstruction_task_id IS NULL`
+  `${alias}.parent_session_id IS NULL AND ${alias}.revoked_at IS NULL AND ${alias}.hosted_batch_id IS NULL
+   AND (${alias}.deconstruction_task_id IS NULL OR ${alias}.id IN (
+     SELECT agent_session_id FROM deconstruction_tasks WHERE deleted_at IS NULL AND report_revision_id IS NULL))`
 
 const TITLE_MAX_CODE_POINTS = 40
 const TITLES = { 'zh-CN': '新对话', 'en-US': 'New conversation' }
