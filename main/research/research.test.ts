@@ -79,7 +79,7 @@ const everythingStored = () =>
   })
 
 test('a book is read over several messages and becomes a report, and no other sentence of it is stored', async () => {
-  await bringBook()
+  const sourceId = await bringBook()
   await talk.send(
     '/deconstruct',
     { calls: [readChapter(1)] },
@@ -131,14 +131,19 @@ test('a book is read over several messages and becomes a report, and no other se
   expect(talk.database.read((db) => getActiveAgentCommand(db, talk.sessionId))).toBeNull()
 
   const document = { kind: 'research-report', name: made!.title }
-  const answers = await talk.call(
-    [{ name: 'find_documents', args: { query: 'quay' } }],
-    [{ name: 'read_document', args: document }],
-  )
-  expect(answers).toMatchObject([
-    { items: [{ read: document }] },
-    { content: expect.stringContaining(SENTENCE), editable: false },
-  ])
+  const findReport = async () =>
+    expect(
+      await talk.call(
+        [{ name: 'find_documents', args: { query: 'quay' } }],
+        [{ name: 'read_document', args: document }],
+      ),
+    ).toMatchObject([
+      { items: [{ read: document }] },
+      { content: expect.stringContaining(SENTENCE), editable: false },
+    ])
+  await findReport()
+  await deleteSource(talk.database, sourceId, false)
+  await findReport()
 })
 
 test('of a run that has read a book no sentence of it is kept, wherever the record would put it', async () => {

@@ -58,7 +58,7 @@ test('who asks to quit while the first question stands gets its answer', async (
   await application.openWindow()
   const prepareForExit = vi.fn<RuntimeLifecycle['prepareForExit']>(async () => ({ status: 'closed' }))
   const coordinator = new AssistantQuitCoordinator({
-    getActiveRunCount: () => 0,
+    getActiveSessionCount: () => 0,
     showMessageBox: async () => 'cancel',
     prepareForExit,
     quit: () => {},
@@ -72,7 +72,7 @@ test('an author who stays after the last window was lost gets another one, but n
   await application.openWindow()
   application.setQuitCoordinator(
     new AssistantQuitCoordinator({
-      getActiveRunCount: () => 1,
+      getActiveSessionCount: () => 1,
       showMessageBox: async () => 'cancel',
       prepareForExit: async () => ({ status: 'closed' }),
       quit: () => {},

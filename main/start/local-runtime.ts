@@ -127,8 +127,7 @@ function createQuitCoordinator(
   { slots, host, saveEditors, quit }: Surroundings,
 ): AssistantQuitCoordinator {
   return new AssistantQuitCoordinator({
-    getActiveRunCount: () => slots.countActiveRuns(database).active,
-    getAffectedSessionCount: () => slots.countSessionsWithActiveRun(database),
+    getActiveSessionCount: () => slots.countSessionsWithActiveRun(database),
     showMessageBox: async ({ affectedSessionCount }) => {
       const copy = assistantQuitDialogCopy(host.locale, affectedSessionCount)
       const over = host.windows.find((window) => window.isFocused) ?? host.windows.at(0)

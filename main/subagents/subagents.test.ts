@@ -144,6 +144,8 @@ test('a question waits for the next message, however late, and its answer stays 
   }
   expect(await write('Begin')).toBe('completed')
   await until(async () => (await helpers())[0]!.status === 'waiting_parent')
+  // Whoever quits once all work is done would wait for ever.
+  expect(assistantSubsystem.countSessionsWithActiveRun!(talk.database)).toBe(0)
   await aDayPasses()
   await write('And now')
   await until(async () => (await helpers())[0]!.status === 'completed')
@@ -486,6 +488,8 @@ test('a question that was open when the program ended is answered by the run tha
   }
   await talk.send('Begin', ...Array<typeof speak>(200).fill(speak))
   await until(async () => (await helpers())[0]?.status === 'waiting_parent')
+  // Its answer can still come.
+  expect(assistantSubsystem.countSessionsWithActiveRun!(talk.database)).toBe(2)
   assistantSubsystem.cancelAssistantTasks!()
   await assistantSubsystem.abortAndFlushAllRuns!()
   await talk.database.writeTransaction((db) => {

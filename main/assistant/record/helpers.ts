@@ -16,6 +16,13 @@ export const hasHelperAtWork = (sessionId: string): string =>
   `EXISTS (SELECT 1 FROM ai_assistant_subagents a
      WHERE a.status ${AT_WORK} AND ${sessionId} IN (a.parent_session_id, a.child_session_id))`
 
+/** SQL that is true for the conversation of a helper whose question nobody can answer before the author writes again. */
+export const waitsForAuthor = (sessionId: string): string =>
+  `EXISTS (SELECT 1 FROM ai_assistant_subagents a
+     JOIN ai_assistant_subagent_events e ON e.subagent_id = a.id AND ${IS_OPEN_QUESTION}
+     WHERE a.child_session_id = ${sessionId} AND a.parent_session_id NOT IN (
+       SELECT session_id FROM ai_assistant_runs WHERE status IN ('running', 'waiting_user')))`
+
 /** SQL that is true for a run that has sent out this helper. */
 export const hasSentOut = (runId: string, helperId: string): string =>
   `EXISTS (SELECT 1 FROM ai_assistant_subagents a WHERE a.parent_run_id = ${runId} AND a.id = ${helperId})`

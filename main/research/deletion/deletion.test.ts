@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { authorSays } from '../../assistant/record/author-says.ts'
-import { createAiAssistantSession, findRun } from '../../assistant/record/index.ts'
+import { createAiAssistantSession, deleteSessionTree, findRun } from '../../assistant/record/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
 import { getReferenceSource, listReferenceSources, writeReferenceRevision } from '../books/index.ts'
 import { insertResearchReport } from '../reports/reports.ts'
-import { requireResearchWrite } from '../tasks/index.ts'
+import { beginResearchWorkspace, requireResearchWrite } from '../tasks/index.ts'
 import { clearDeconstructionTaskMaterials, deleteResearchReport, deleteSource } from './handlers.ts'
 import { initializeCreativeReferences, recoverDeconstructionTasks } from './recovery.ts'
 import { fenceReferenceDeletion, referenceDeleteImpact } from './sources.ts'
@@ -93,6 +93,25 @@ test('a deletion that a crash has interrupted is finished by the next start', as
   expect(database.read((db) => listReferenceSources(db).items[0]?.deletionPending)).toBe(true)
   await initializeCreativeReferences(database)
   expect(left()).toEqual({ ...gone, reports: 0 })
+})
+
+test('a start clears what was read on the web for a conversation that is gone', async () => {
+  const read = (sessionId: string) =>
+    write((db) => {
+      createAiAssistantSession(db, { scopeType: 'global' }, sessionId)
+      const scope = { scopeType: 'global', projectId: null, role: 'author', language: 'en-US' } as const
+      return beginResearchWorkspace(
+        db,
+        { ...scope, sessionId, runId: authorSays(db, 'Read it', { sessionId }) },
+        { source: { kind: 'web', url: 'https://example.org/ferry' }, title: 'The Ferry' },
+      ).authority.taskId
+    })
+  const [left, kept] = [await read('gone'), await read('still there')]
+  await write((db) => deleteSessionTree(db, 'gone'))
+  await initializeCreativeReferences(database)
+  const titleOf = (id: string) =>
+    value(`SELECT config_json ->> 'title' FROM deconstruction_tasks WHERE id = '${id}'`)
+  expect([left, kept, 't'].map(titleOf)).toEqual([null, 'The Ferry', 'Ferry'])
 })
 
 test('a start goes on where nothing can be cleared', async () => {

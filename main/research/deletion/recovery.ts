@@ -8,7 +8,7 @@ import {
 import { clearReferenceStages } from '../books/index.ts'
 import { drainResearchMaterialRuns } from './drain.ts'
 import { finishReferenceDeletion } from './sources.ts'
-import { finishReportDeletion, finishTaskMaterials } from './tasks.ts'
+import { fenceTaskMaterials, finishReportDeletion, finishTaskMaterials } from './tasks.ts'
 
 /** Brings research out of states in which only a program that runs can hold it. */
 export function recoverDeconstructionTasks(connection: Connection, now: number = systemEnv.now()): void {
@@ -32,6 +32,20 @@ export function recoverDeconstructionTasks(connection: Connection, now: number =
       .run()
   })
 }
+
+/**
+ * Books that were read on the web for a conversation that is gone. Nobody can go on with them; a book that was imported takes
+ * along what was read of it when it is deleted itself.
+ */
+const listLeftTasks = (connection: Connection): string[] =>
+  connection
+    .prepare(
+      `SELECT id FROM deconstruction_tasks
+       WHERE request_hash LIKE 'web:%' AND report_revision_id IS NULL AND deleted_at IS NULL
+         AND id NOT IN (SELECT task_id FROM research_run_owners)`,
+    )
+    .pluck()
+    .all() as string[]
 
 /** Each deletion that was begun, with its tasks and what ends it. */
 const UNFINISHED = [
@@ -60,6 +74,7 @@ export async function initializeCreativeReferences(database: LocalDatabase): Pro
     await database.writeTransaction((db) => {
       clearReferenceStages(db)
       recoverDeconstructionTasks(db)
+      for (const taskId of listLeftTasks(db)) fenceTaskMaterials(db, taskId)
     })
     for (const { sql, finish } of UNFINISHED) {
       const jobs = database.read((db) => db.prepare(sql).all()) as { id: string; taskId: string | null }[]

@@ -1,6 +1,6 @@
 import { REPORT_PLACES, type ReportNote, type ReportRequests } from '../../../shared/research/index.ts'
 import { refusal, requireSeen } from '../../ipc/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, systemEnv } from '../../runtime/index.ts'
 import { getResearchReport, hasSection } from './reports.ts'
 
 const NOTE = `
@@ -28,6 +28,7 @@ export function saveReportNote(
   if (!report) throw refusal('gone', 'Report not found.')
   if (!hasSection(report.snapshot, passage.sectionId)) throw refusal('gone', 'Report section not found.')
 
+  noteChange(connection, null, 'reports')
   const now = env.now()
   const known = id === undefined ? undefined : findNote(connection, id)
   if (known) {
@@ -58,4 +59,5 @@ const findNote = (connection: Connection, id: string): ReportNote | undefined =>
 
 export function deleteReportNote(connection: Connection, note: { reportId: string; id: string }): void {
   connection.prepare('DELETE FROM report_notes WHERE report_id = @reportId AND id = @id').run(note)
+  noteChange(connection, null, 'reports')
 }

@@ -18,7 +18,6 @@ export const reportTexts: DocumentFamily = {
     const reports = connection
       .prepare(
         `SELECT r.id, r.title FROM research_reports r JOIN research_run_owners o ON o.task_id = r.task_id
-           JOIN deconstruction_tasks t ON t.id = r.task_id AND t.deleted_at IS NULL
          WHERE o.session_id = ? ORDER BY r.created_at DESC, r.id`,
       )
       .all(sessionId) as { id: string; title: string }[]

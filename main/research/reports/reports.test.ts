@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type ResearchReportSnapshot, reportQuoteKey } from '../../../shared/research/index.ts'
-import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
+import { setPushTargets } from '../../ipc/index.ts'
+import { type Connection, createEmptyAccountDatabase, LocalDatabase } from '../../runtime/index.ts'
 import { listBookLibrary } from './library.ts'
 import { sourceQuotations } from './markdown.ts'
 import { deleteReportNote, listReportNotes, saveReportNote } from './notes.ts'
@@ -97,6 +98,28 @@ test('a comment that its author has never seen is not replaced', () => {
   // Its answer was lost, so it comes again.
   expect(save('At once.', 'How soon?')).toBe('At once.')
   expect(listReportNotes(db, reportId)).toMatchObject([{ comment: 'At once.' }])
+})
+
+test('other windows hear of a note that is written, changed or deleted', async () => {
+  const database = new LocalDatabase(':memory:')
+  onTestFinished(() => database.close())
+  const reportId = await database.writeTransaction((connection) => {
+    db = connection
+    return storeReport()
+  })
+  const push = vi.fn()
+  setPushTargets(() => [{ push }])
+  onTestFinished(() => setPushTargets(() => []))
+  const note = { id: 'n', reportId, sectionId: 'opening' as const, start: 4, end: 9, quote: 'wrong' }
+  for (const write of [
+    () => saveReportNote(db, { ...note, comment: 'How soon?' }),
+    () => saveReportNote(db, { ...note, comment: 'At once.' }),
+    () => deleteReportNote(db, note),
+  ]) {
+    push.mockClear()
+    await database.writeTransaction(write)
+    expect(push.mock.calls).toEqual([['dataChanged', { projectId: null, kinds: ['reports'] }]])
+  }
 })
 
 test('quotations are those block quotes that name their source, in the words that pages show', () => {

@@ -4,8 +4,7 @@ import { AssistantQuitCoordinator, assistantQuitDialogCopy, type QuitAnswer } fr
 function coordinator(runs: number, answer: () => Promise<QuitAnswer> = async () => 'cancel') {
   const work = { runs }
   const deps = {
-    getActiveRunCount: () => work.runs,
-    getAffectedSessionCount: () => 2,
+    getActiveSessionCount: () => work.runs,
     showMessageBox: vi.fn(answer),
     saveEditors: vi.fn(async () => true),
     prepareForExit: vi.fn(async () => ({ status: 'timed_out', phase: 'close_database' }) as const),
@@ -31,7 +30,7 @@ test('while the assistant works the author is asked once, and a dismissal change
   const { quitter, showMessageBox, prepareForExit } = coordinator(1)
   const both = Promise.all([quitter.requestQuit('window-close'), quitter.requestQuit('before-quit')])
   expect(await both).toEqual([{ proceed: false }, { proceed: false }])
-  expect(showMessageBox.mock.calls).toEqual([[{ affectedSessionCount: 2 }]])
+  expect(showMessageBox.mock.calls).toEqual([[{ affectedSessionCount: 1 }]])
   expect([quitter.getState(), prepareForExit.mock.calls.length]).toEqual(['idle', 0])
 })
 
@@ -72,7 +71,7 @@ test('after waiting, a text that cannot be saved keeps the program open', async 
 test('neither a closed database nor a question that cannot be asked keeps the program from quitting', async () => {
   const closed = new AssistantQuitCoordinator({
     ...coordinator(0),
-    getActiveRunCount: () => {
+    getActiveSessionCount: () => {
       throw new Error('Local database is unavailable.')
     },
   })

@@ -7,10 +7,8 @@ export type QuitAnswer = 'quit' | 'wait' | 'cancel'
 type QuitState = 'idle' | 'prompting' | 'waiting_idle' | 'forcing' | 'quitting'
 
 interface QuitCoordinatorDeps {
-  /** Runs that are running or waiting for the author. */
-  getActiveRunCount(): number
-  /** Sessions that such a run belongs to; the run count when it cannot be told. */
-  getAffectedSessionCount?(): number
+  /** Conversations with a run that a quit would interrupt. */
+  getActiveSessionCount(): number
   showMessageBox(input: { affectedSessionCount: number }): Promise<QuitAnswer>
   prepareForExit(input: Omit<PrepareForExitInput, 'reason'>): Promise<PrepareForExitResult>
   /**
@@ -58,7 +56,7 @@ export class AssistantQuitCoordinator {
       case 'idle':
         break
     }
-    if (this.#activeRunCount() <= 0) {
+    if (this.#activeSessionCount() <= 0) {
       if (boundary === 'before-quit') await this.runShutdown({ quitAfterwards: false })
       return { proceed: true }
     }
@@ -87,24 +85,23 @@ export class AssistantQuitCoordinator {
   /** A question that cannot be asked must not keep the program from ending. */
   async #ask(): Promise<QuitAnswer> {
     try {
-      const affectedSessionCount = this.#deps.getAffectedSessionCount?.() ?? this.#activeRunCount()
-      return await this.#deps.showMessageBox({ affectedSessionCount })
+      return await this.#deps.showMessageBox({ affectedSessionCount: this.#activeSessionCount() })
     } catch {
       return 'quit'
     }
   }
 
   /** Runs of a database that cannot be read, because it is closed already, no longer count. */
-  #activeRunCount(): number {
+  #activeSessionCount(): number {
     try {
-      return this.#deps.getActiveRunCount()
+      return this.#deps.getActiveSessionCount()
     } catch {
       return 0
     }
   }
 
   onRunsChanged(): void {
-    if (this.#state !== 'waiting_idle' || this.#activeRunCount() > 0) return
+    if (this.#state !== 'waiting_idle' || this.#activeSessionCount() > 0) return
     this.stopIdleCheck()
     void this.#saveAndQuit()
   }

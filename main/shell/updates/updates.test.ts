@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PublishedRelease, Updater } from '../../../desktop/index.ts'
 import type { UpdateState } from '../../../shared/updates/index.ts'
-import type { RuntimeLifecycle } from '../../runtime/index.ts'
+import { createEmptyAccountDatabase, type RuntimeLifecycle } from '../../runtime/index.ts'
+import { listBlockingWork } from './blocking-work.ts'
 import { UpdateController } from './controller.ts'
 import { UpdateInstaller } from './installer.ts'
 
@@ -123,4 +124,33 @@ test('an install that is refused leaves everything as it was; one that fails lat
   startInstaller = () => Promise.reject(new Error('no such file'))
   expect(await installer.install('w')).toEqual({ status: 'failed', code: 'INSTALL_FAILED' })
   expect(happened).toEqual(['stopped', 'INSTALL_FAILED', 'started anew'])
+})
+
+test('a helper at work is found in the conversation that has sent it out, and each conversation once', () => {
+  const connection = createEmptyAccountDatabase()
+  const add = (id: string, status: string, parent: string | null = null) => {
+    connection
+      .prepare(
+        `INSERT INTO ai_assistant_sessions (id, scope_type, title, created_at, updated_at, parent_session_id)
+         VALUES (?, 'global', '', 0, 0, ?)`,
+      )
+      .run(id, parent)
+    connection
+      .prepare(
+        `INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, started_at, updated_at)
+         VALUES (@id, @id, 1, @status, 'p', 'm', (SELECT count(*) FROM ai_assistant_runs), 0)`,
+      )
+      .run({ id, status })
+  }
+  add('answered', 'completed')
+  add('first helper', 'running', 'answered')
+  add('second helper', 'running', 'answered')
+  add('asking', 'waiting_user')
+  add('its helper', 'running', 'asking')
+  add('done', 'completed')
+  add('done helper', 'completed', 'done')
+  expect(listBlockingWork(connection)).toMatchObject([
+    { kind: 'session', sessionId: 'answered' },
+    { kind: 'session', sessionId: 'asking' },
+  ])
 })

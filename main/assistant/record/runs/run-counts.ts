@@ -1,4 +1,5 @@
 import type { LocalDatabase } from '../../../runtime/index.ts'
+import { waitsForAuthor } from '../helpers.ts'
 
 /** Runs that are at work or wait for the author, whether or not a task of this process drives them. */
 export function countActiveRuns(database: LocalDatabase): { active: number; waitingUser: number } {
@@ -14,6 +15,10 @@ export function countActiveRuns(database: LocalDatabase): { active: number; wait
   )
 }
 
+/**
+ * What a quit would interrupt, or could wait for. A helper that waits for the author's next message would keep the program
+ * open for good; interrupted, it can be sent back to its task.
+ */
 export function countSessionsWithActiveRun(database: LocalDatabase): number {
   return database.read(
     (db) =>
@@ -21,7 +26,7 @@ export function countSessionsWithActiveRun(database: LocalDatabase): number {
         .prepare(
           `SELECT count(DISTINCT session_id)
            FROM ai_assistant_runs
-           WHERE status IN ('running', 'waiting_user')`,
+           WHERE status IN ('running', 'waiting_user') AND NOT ${waitsForAuthor('session_id')}`,
         )
         .pluck()
         .get() as number,

@@ -93,6 +93,33 @@ test('an untouched note follows other windows, and one that is written over thei
   expect(draft.getSnapshot()).toMatchObject({ value: 'Mine', other: 'Theirs again', isPending: false })
 })
 
+test.each([
+  ['nothing else', 'Thanks'],
+  ['words that it has replaced', 'Theirs'],
+])('what another window has typed is kept while this one, showing %s, hears of a save', async (_, stored) => {
+  const { draft, readUnsaved } = await openChapter()
+  const kept = () => readUnsaved('author-note-draft:one')?.value
+  chapter.note = stored
+  draft.edit('Mine')
+  await draft.save()
+
+  const other = await openChapter()
+  other.draft.edit('Good night')
+  draft.follow('Mine')
+  expect(kept()).toMatchObject({ text: 'Good night' })
+})
+
+test('a save drops what this window has kept, and not what another has typed since', async () => {
+  const [one, other] = [await openChapter(), await openChapter()]
+  one.draft.edit('Mine')
+  other.draft.edit('Good night')
+  await one.draft.save()
+  expect(one.readUnsaved('author-note-draft:one')?.value).toMatchObject({ text: 'Good night' })
+  await other.draft.save()
+  other.draft.dropOther()
+  expect(one.readUnsaved('author-note-draft:one')).toBeUndefined()
+})
+
 test('a note whose chapter is gone holds up nobody, and its words are kept', async () => {
   const { draft, flushEditorsForUpdate, readKeptTexts, readUnsaved } = await openChapter()
   draft.edit('Good night')

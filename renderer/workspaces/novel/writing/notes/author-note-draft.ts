@@ -54,6 +54,8 @@ class ChapterAuthorNoteDraft {
   #left: KeptNote | undefined
   /** What the chapter has, as far as is known. */
   #known = ''
+  /** When this page has kept its words last. What is there since then belongs to another window. */
+  #ownAt: number
   /** What is on its way there. */
   #written: string | undefined
   #saving: Promise<void> | undefined
@@ -63,6 +65,7 @@ class ChapterAuthorNoteDraft {
   constructor(chapterId: string) {
     this.#chapterId = chapterId
     this.#left = readKept(this.#key)
+    this.#ownAt = readUnsaved(this.#key)?.keptAt ?? 0
     const { other } = this.#left ?? {}
     this.#note = { value: '', isRead: false, isPending: false, hasFailed: false, other }
   }
@@ -87,7 +90,8 @@ class ChapterAuthorNoteDraft {
     // The space around it is not stored, and stays where the author has typed it.
     const value = this.#known.trim() === this.#note.value.trim() ? this.#note.value : this.#known
     this.#publish({ value, isRead: true })
-    if (left?.text === undefined || isSame(left.text, this.#known)) return this.#keep()
+    if (left?.text === undefined) return
+    if (isSame(left.text, this.#known)) return this.#keep()
     if (stored === null || left.before.some((text) => isSame(text, stored))) {
       this.edit(left.text)
       void this.save().catch(() => {})
@@ -166,9 +170,9 @@ class ChapterAuthorNoteDraft {
   #keep(): void {
     const { value, isPending, other } = this.#note
     const before = [this.#known, this.#written ?? this.#known]
-    if (isPending) keepUnsaved(this.#key, { text: value, before, other } satisfies KeptNote)
-    else if (other !== undefined) keepUnsaved(this.#key, { before, other } satisfies KeptNote)
-    else dropUnsaved(this.#key)
+    if (!isPending && other === undefined) return dropUnsaved(this.#key, this.#ownAt)
+    const kept: KeptNote = { ...(isPending && { text: value }), before, other }
+    this.#ownAt = keepUnsaved(this.#key, kept)
   }
 }
 

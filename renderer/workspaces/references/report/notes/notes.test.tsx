@@ -11,13 +11,17 @@ import { noteRange, selectionAnchor, textMap, wordsOfPassage } from './text-map.
 import { keepUnsavedNote, unsavedNotes } from './unsaved-notes.ts'
 import { useReportNotes } from './use-report-notes.ts'
 
+const news = await vi.hoisted(async () =>
+  (await import('../../../../shell/data/scripted-news.ts')).scriptedNews(),
+)
 const api = vi.hoisted(() => ({
   keepUnsavedTexts: async () => {},
-  onDataChanged: () => () => {},
   listReportNotes: vi.fn<() => Promise<ReportNote[]>>(),
   saveReportNote: vi.fn<(note: ReportNote & { before: { comment: string } }) => Promise<ReportNote>>(),
 }))
-vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: api }))
+vi.mock('../../../../shell/quill-vane.ts', () => ({
+  quillVane: { ...api, onDataChanged: news.onDataChanged },
+}))
 beforeEach(async () => {
   selectAccountStorage('mei')
   localStorage.setItem('quillVane_language', 'en-US')
@@ -142,6 +146,50 @@ test('of two windows that write beside the same passage neither takes the words 
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   await waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(stored.comment).toBe('Wren, too.')
+})
+
+test('notes of another window appear at once, and nobody who writes is disturbed by any news', async () => {
+  const passage = { reportId: 'news', sectionId: 'plot', end: 9, quote: 'One' } as const
+  const [first, second, third] = [1, 2, 3].map(
+    (start) => ({ ...passage, id: `n${start}`, start, comment: `Wren ${start}.` }) as ReportNote,
+  )
+  let stored = [first!, third!]
+  api.listReportNotes.mockImplementation(async () => stored)
+  api.saveReportNote.mockImplementation(async (note) => {
+    stored = stored.map((one) => (one.id === note.id ? { ...one, comment: note.comment } : one))
+    // The news of a write come before its answer.
+    news.tell(null, 'reports')
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    return stored.find(({ id }) => id === note.id)!
+  })
+  function Reader() {
+    const { notes, save } = useReportNotes('news')
+    const reading = {
+      reportId: 'news',
+      notes,
+      activeNoteId: 'n3',
+      saveNote: save,
+    } as unknown as ReportReading
+    return <ReportNotesDrawer reading={reading} focusRequest={0} onReveal={() => {}} onClose={() => {}} />
+  }
+  render(<Reader />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
+  const field = screen.getByRole('textbox')
+  fireEvent.change(field, { target: { value: 'Odile.' } })
+  stored = [first!, second!, third!]
+  news.tell(null, 'reports')
+  await screen.findByText('Wren 2.')
+  expect(document.activeElement).toBe(field)
+  expect(field).toHaveProperty('value', 'Odile.')
+
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
+  expect(screen.getAllByText(/^(Wren|Odile)/).map(({ textContent }) => textContent)).toEqual([
+    'Wren 1.',
+    'Wren 2.',
+    'Odile.',
+  ])
+  expect(unsavedNotes('news')).toEqual([])
 })
 
 test('an unsaved note that is written anew in the drawer keeps its field, also while it is empty', () => {

@@ -1,22 +1,16 @@
 import { useCallback } from 'react'
 import type { ReportNote } from '../../../../../shared/research/index.ts'
-import { type ChangeSignal, hidesNews, isConflict, quillVane, useRead } from '../../../../shell/index.ts'
+import { hidesNews, isConflict, quillVane, useRead } from '../../../../shell/index.ts'
 import type { NoteDraft } from './report-reading.ts'
 import { dropUnsavedNote } from './unsaved-notes.ts'
 
-/** Another window may have written some. */
-const windowCameForward: ChangeSignal = (listener) => {
-  window.addEventListener('focus', listener)
-  return () => window.removeEventListener('focus', listener)
-}
-const SIGNALS = [windowCameForward]
 const NONE: readonly ReportNote[] = []
 
 export function useReportNotes(reportId: string) {
   const { value, error, refresh, patch } = useRead<ReportNote[]>(
     `report-notes:${reportId}`,
     () => quillVane.listReportNotes({ reportId }),
-    { refetchOn: SIGNALS },
+    { shows: ['reports'] },
   )
   const save = useCallback(
     async (draft: NoteDraft, before: string) => {
@@ -29,20 +23,17 @@ export function useReportNotes(reportId: string) {
           ? notes.map((note) => (note.id === id ? saved : note))
           : [...notes, saved],
       )
-      // In the order in which their passages are read.
-      void refresh()
       return saved
     },
-    [reportId, patch, refresh],
+    [reportId, patch],
   )
   const remove = useCallback(
     async (id: string) => {
       await quillVane.deleteReportNote({ reportId, id })
       dropUnsavedNote(reportId, id)
       patch((notes) => notes.filter((note) => note.id !== id))
-      void refresh()
     },
-    [reportId, patch, refresh],
+    [reportId, patch],
   )
   return { notes: value ?? NONE, failed: error !== undefined, retry: () => void refresh(), save, remove }
 }
