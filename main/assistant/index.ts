@@ -17,9 +17,11 @@ import {
   CREATE_NOVEL,
   deleteRevokedProjectSessions,
   interruptNonTerminalRuns,
+  listLivingSessionRoots,
   listProjectSessionRoots,
   loadToolGroups,
   purgePitchBriefsForProject,
+  reviveSessionTrees,
   setActiveCommandProject,
 } from './record/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
@@ -62,7 +64,9 @@ connectRecordPorts({
 })
 connectNovelPorts({
   listProjectSessionRoots,
+  listLivingSessionRoots,
   revokeAndDrainSessionTree,
+  reviveSessionTrees,
   deleteRevokedProjectSessions,
   forgetAttachments,
   purgePitchBriefsForProject,

@@ -20,8 +20,12 @@ export interface NovelPorts {
   listAiProposals(connection: Connection): AiProposal[]
   /** The conversations of a novel that no other one started. */
   listProjectSessionRoots(connection: Connection, projectId: string): string[]
+  /** Of these the ones that have not been ended. */
+  listLivingSessionRoots(connection: Connection, projectId: string): string[]
   /** Ends a conversation and all that it started: nothing of theirs is written any more. */
   revokeAndDrainSessionTree(database: LocalDatabase, sessionId: string): Promise<unknown>
+  /** Takes that back, as far as they are still there. */
+  reviveSessionTrees(connection: Connection, sessionIds: readonly string[]): void
   /** In the transaction that deletes the novel; throws when one of its conversations was not ended before. */
   deleteRevokedProjectSessions(connection: Connection, projectId: string): void
   /** After that transaction: what its conversations had on the disk. */
@@ -65,7 +69,9 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
   pullChapterTexts: async () => true,
   listAiProposals: () => [],
   listProjectSessionRoots: () => [],
+  listLivingSessionRoots: () => [],
   revokeAndDrainSessionTree: async () => {},
+  reviveSessionTrees: () => {},
   deleteRevokedProjectSessions: () => {},
   forgetAttachments: async () => {},
   purgePitchBriefsForProject: () => {},

@@ -12,9 +12,11 @@ import {
   purgeExpiredNovels,
   purgeProject,
   restoreProject,
+  updateProjectOpenState,
 } from '../novel/index.ts'
 import { systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
+import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
 import { listLateCloudDeletions, recordEntityCreate, recordEntityUpdate } from './outbox/index.ts'
 import { openRowSync, restoreRows } from './rows/cycle.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
@@ -126,6 +128,32 @@ test('pages that were written meanwhile on a computer that was away are in its t
   expect(await desk.session.texts.inspect([chapterId])).toMatchObject({
     bodies: [{ isDeleted: true, exists: false }],
   })
+})
+
+test('where its author wanted to go on in a novel that is deleted elsewhere can still be read', async () => {
+  const other = await createNovel(train, 'Ebb')
+  await sync(train, desk)
+  // The name is new here, too, and is kept by itself.
+  await train.do((db) => {
+    updateProjectOpenState(db, { projectId, writingResumeNote: 'The lamp goes out.' })
+    updateProjectOpenState(db, { projectId: other, writingResumeNote: ' ' })
+    db.prepare("UPDATE projects SET title = 'Tides and lamps' WHERE id = ?").run(projectId)
+    recordEntityUpdate(db, 'projects', projectId)
+  })
+  await deleteForGood(desk)
+  await desk.do((db) => deleteProject(db, other))
+  await purgeProject(desk.db, other)
+  await sync(desk, train)
+  expect(titles(train)).toEqual(NOTHING)
+  const kept = train.db.read((db) => listSyncRecovery(db).map(({ id }) => previewSyncRecovery(db, id)))
+  expect(kept).toContainEqual({
+    title: 'Tides and lamps',
+    texts: [
+      { column: 'title', text: 'Tides and lamps' },
+      { column: 'writing_resume_note', text: 'The lamp goes out.' },
+    ],
+  })
+  expect(JSON.stringify(kept).match(/writing_resume_note/g)).toHaveLength(1)
 })
 
 test('who deletes a novel while another computer writes on in it gets it back, with all that was written', async () => {

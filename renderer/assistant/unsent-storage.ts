@@ -1,9 +1,10 @@
+import { UNSENT_KEYS } from '../../shared/assistant/unsent-keys.ts'
 import { dropUnsaved, keepUnsaved, readUnsaved } from '../shell/index.ts'
 
 /** The keys of what a conversation has not sent yet. */
-export const unsentTextKey = (sessionId: string) => `quillVane_unsent:${sessionId}`
-export const unsentImagesKey = (sessionId: string) => `quillVane_unsentImages:${sessionId}`
-const unsentAnswersKey = (sessionId: string) => `quillVane_assistantUnsent:${sessionId}`
+export const unsentTextKey = (sessionId: string) => `${UNSENT_KEYS.text}${sessionId}`
+export const unsentImagesKey = (sessionId: string) => `${UNSENT_KEYS.images}${sessionId}`
+const unsentAnswersKey = (sessionId: string) => `${UNSENT_KEYS.answers}${sessionId}`
 
 /** For a conversation that is deleted. */
 export function forgetUnsent(sessionId: string): void {

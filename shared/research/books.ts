@@ -81,6 +81,8 @@ export interface ReferenceDeletionImpact {
   tasks: { id: string; status: string }[]
   /** These may stay. */
   reports: { id: string; title: string }[]
+  /** What the author has written beside those reports; it goes with them. */
+  notes: { id: string }[]
   /** Made from those reports; they stay in any case, as the novels do that were made with them. */
   templates: { id: string; title: string }[]
   projects: { id: string; title: string }[]

@@ -54,8 +54,10 @@ export {
   deleteRevokedProjectSessions,
   deleteSessionTree,
   enforceAiSessionLimit,
+  listLivingSessionRoots,
   listProjectSessionRoots,
   listSessionTree,
+  reviveSessionTrees,
   revokeSessionTree,
 } from './sessions/session-trees.ts'
 export { hasUnknownEffects, listRunSummaries } from './runs/summaries.ts'

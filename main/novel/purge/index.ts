@@ -2,3 +2,4 @@
 export { emptyRecycleBin, registerPurgeHandlers } from './handlers.ts'
 export { purgeExpiredNovels } from './expiry.ts'
 export { finishPurges, purgeProject } from './purge-project.ts'
+export { listConversationsOfPurges } from './unfinished-purges.ts'

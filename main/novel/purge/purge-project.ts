@@ -52,12 +52,14 @@ export async function purgeProject(
     version: recycled.version,
     keepsUnsentWords: keepsUnsentWords || recycled.isGone === 1,
   }
-  await database.writeTransaction((connection) => notePurge(connection, noted))
+  await database.writeTransaction((connection) =>
+    notePurge(connection, { ...noted, conversations: listConversations(connection, projectId) }),
+  )
   // From here on nothing that the assistant still does in this novel can be written.
   await endConversations(database, projectId)
   const pictures = await database.writeTransaction((connection) => {
     if (!isAsNoted(connection, noted)) {
-      forgetPurge(connection, projectId)
+      callOff(connection, projectId)
       return undefined
     }
     const unshown = deleteEverything(connection, noted, env)
@@ -84,8 +86,25 @@ async function finishPurge(database: LocalDatabase, noted: UnfinishedPurge): Pro
   if (pictures) await removeFiles(database, projectId, pictures)
   else if (database.read((connection) => isAsNoted(connection, noted)))
     await purgeProject(database, projectId, noted)
-  else await database.writeTransaction((connection) => forgetPurge(connection, projectId))
+  else await database.writeTransaction((connection) => callOff(connection, projectId))
 }
+
+/** The novel has come back or changed: what was ended for its deletion goes on. */
+function callOff(connection: Connection, projectId: string): void {
+  novelPorts.reviveSessionTrees(connection, conversationsNoted(connection, projectId))
+  forgetPurge(connection, projectId)
+}
+
+const conversationsNoted = (connection: Connection, projectId: string): string[] =>
+  listUnfinishedPurges(connection).find((noted) => noted.projectId === projectId)?.conversations ?? []
+
+/** With those that an earlier attempt has ended already. */
+const listConversations = (connection: Connection, projectId: string): string[] => [
+  ...new Set([
+    ...conversationsNoted(connection, projectId),
+    ...novelPorts.listLivingSessionRoots(connection, projectId),
+  ]),
+]
 
 function isAsNoted(connection: Connection, { projectId, deletedAt, version }: UnfinishedPurge): boolean {
   const current = readProject(connection, projectId)

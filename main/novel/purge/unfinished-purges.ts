@@ -10,6 +10,8 @@ const purge = z.object({
   deletedAt: z.number(),
   version: z.number(),
   keepsUnsentWords: z.boolean().optional(),
+  /** Those that end for it; with them go the ones that they started. They come back if the novel does. */
+  conversations: z.array(z.string()).optional(),
   /** Once its rows are gone: the addresses of the pictures that nothing shows any more. */
   pictures: z.array(z.string()).optional(),
 })
@@ -17,6 +19,10 @@ export type UnfinishedPurge = z.infer<typeof purge>
 
 export const listUnfinishedPurges = (connection: Connection): UnfinishedPurge[] =>
   z.array(purge).catch([]).parse(readSetting(connection, SETTING_KEYS.unfinishedPurges))
+
+/** Ended and not gone: nobody else may delete them. */
+export const listConversationsOfPurges = (connection: Connection): Set<string> =>
+  new Set(listUnfinishedPurges(connection).flatMap(({ conversations }) => conversations ?? []))
 
 /** Takes the place of what was noted of the same novel. */
 export function notePurge(connection: Connection, noted: UnfinishedPurge): void {

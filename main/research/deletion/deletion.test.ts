@@ -76,8 +76,12 @@ const left = () =>
 const gone = { books: 0, conversations: ['s'], drafts: 0, config: '{}', chapters: 0 }
 
 test('a book that is read is deleted: its run ends, its conversation and its report stay', async () => {
+  await write((db) =>
+    db.prepare("INSERT INTO report_notes VALUES ('n', ?, 'plot', 0, 3, 'One', 'Why?', 0, 0)").run(reportId),
+  )
   expect(database.read((db) => referenceDeleteImpact(db, sourceId))).toMatchObject({
     reports: [{ title: 'Why it holds' }],
+    notes: [{ id: 'n' }],
     pending: false,
   })
   await deleteSource(database, sourceId, false)

@@ -32,6 +32,9 @@ export function referenceDeleteImpact(
     reports: all(
       `SELECT id, title FROM research_reports WHERE id IN (${REPORTS})`,
     ) as ReferenceDeletionImpact['reports'],
+    notes: all(
+      `SELECT id FROM report_notes WHERE report_id IN (${REPORTS})`,
+    ) as ReferenceDeletionImpact['notes'],
     templates: all(
       `SELECT id, title FROM templates WHERE id IN (${TEMPLATES})`,
     ) as ReferenceDeletionImpact['templates'],

@@ -52,6 +52,7 @@ export function previewSyncRecovery(connection: Connection, id: string): SyncRec
   const texts = [
     ...AUTHOR_WORDS[entry.entityType],
     ...(entry.entityType === 'chapters' ? ['plain_text'] : []),
+    ...(entry.entityType === 'projects' ? ['writing_resume_note'] : []),
   ]
     .map((column) => ({ column, text: readableText(column, row[column]) }))
     .filter(({ text }) => text.trim() !== '')

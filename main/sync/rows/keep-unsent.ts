@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
 import { captureChapterRecovery, hasUnsentText } from '../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
@@ -20,7 +21,21 @@ export function keepUnsentWords(connection: Connection, projectId: string, env: 
     if (table === 'chapters') captureChapterRecovery(connection, localId, 'remote-delete', env)
     else keepForRecovery(connection, { owner, table, localId, payload }, env)
   }
+  keepResumeNote(connection, owner, projectId, env)
   const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
   for (const id of chapters.pluck().all(projectId) as string[])
     if (hasUnsentText(connection, id)) captureChapterRecovery(connection, id, 'remote-delete', env)
+}
+
+/** Where its author wanted to go on: that note never leaves this computer. */
+function keepResumeNote(connection: Connection, owner: string, projectId: string, env: Env): void {
+  const payload = connection
+    .prepare(
+      `SELECT title, writing_resume_note FROM projects JOIN project_open_state ON project_id = id
+       WHERE id = ? AND trim(writing_resume_note) <> ''`,
+    )
+    .get(projectId) as { title: string; writing_resume_note: string } | undefined
+  if (!payload) return
+  const hash = createHash('sha256').update(JSON.stringify(payload)).digest('hex')
+  keepForRecovery(connection, { owner, table: 'projects', localId: projectId, payload, hash }, env)
 }

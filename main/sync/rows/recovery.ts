@@ -8,12 +8,14 @@ interface LostRow {
   payload: EntityPayload
   /** The author has decided against it; otherwise it was replaced unseen. */
   reason?: 'conflict-deleted'
+  /** By which the same one is known, where its synced columns don't say it. */
+  hash?: string
 }
 
 /** Keeps a row that lost against another one, for its author to look at. The same one is kept once. */
 export function keepForRecovery(
   connection: Connection,
-  { owner, table, localId, payload, reason }: LostRow,
+  { owner, table, localId, payload, reason, hash }: LostRow,
   env: Env,
 ): void {
   statement(
@@ -30,7 +32,7 @@ export function keepForRecovery(
     JSON.stringify(
       table === 'chapters' ? { ...payload, plain_text: readProse(connection, localId) } : payload,
     ),
-    computeSyncContentHash(table, payload),
+    hash ?? computeSyncContentHash(table, payload),
     env.now(),
   )
   noteChange(connection, null, 'conflicts')

@@ -10,6 +10,7 @@ const NAMES: Partial<Record<string, MessageKey>> = {
   outline_summary: 'trash.text.outline',
   summary: 'trash.text.outline',
   author_note: 'editor.platformCopy.authorNote',
+  writing_resume_note: 'product.resume.title',
   tags_json: 'trash.text.tags',
   core_setting: 'assets.detail.coreSetting',
   supplementary_settings: 'assets.detail.supplementarySettings',

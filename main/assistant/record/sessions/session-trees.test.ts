@@ -45,6 +45,29 @@ test('the limit takes the conversations that were used longest ago, never one th
   expect(left()).toBe('pinned busy e f d')
 })
 
+test('the limit takes no conversation in which something is unsent, half written or undecided', () => {
+  const unsent = ['quillVane_unsent', 'quillVane_unsentImages', 'quillVane_assistantUnsent']
+  add('text images answers report template plan sent published decided other')
+  add('helper', { parent_session_id: 'report' })
+  add('last')
+  const keep = db.prepare('INSERT INTO unsaved_texts (key, kept_at, json) VALUES (?, 0, ?)')
+  for (const [at, id] of ['text', 'images', 'answers'].entries()) keep.run(`${unsent[at]}:${id}`, '["So?"]')
+  for (const key of unsent) keep.run(`${key}:sent`, null)
+  keep.run('quillVane_reportNotes:other', '["So?"]')
+  db.exec(`
+    INSERT INTO deconstruction_tasks (id, create_intent_id, request_hash, config_json, config_hash, status, phase,
+      queue_order, created_at, updated_at) VALUES ('t', 't', '', '{}', '', 'interrupted', 'report', 0, 0, 0);
+    INSERT INTO research_analysis_drafts VALUES ('t', 'helper', 'Why it holds', '{}', 1, 0);
+    INSERT INTO agent_template_drafts (id, session_id, language, title, status, created_at, updated_at) VALUES
+      ('a', 'template', 'en-US', '', 'editing', 0, 0), ('b', 'published', 'en-US', '', 'published', 0, 0);
+    INSERT INTO template_applications (id, session_id, trigger_message_id, template_id, mode, created_at, plan_status)
+      VALUES ('a', 'plan', '', '', 'new_novel', 0, 'ready_for_review'),
+        ('b', 'decided', '', '', 'new_novel', 0, 'cancelled');
+  `)
+  enforceAiSessionLimit(db, 1, 99)
+  expect(left()).toBe('text images answers report template plan helper last')
+})
+
 test('what a deletion has left behind goes as soon as nothing is at work in it', () => {
   add('root')
   add('child', { parent_session_id: 'root' })

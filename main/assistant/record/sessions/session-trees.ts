@@ -1,10 +1,9 @@
+import { listConversationsOfPurges } from '../../../novel/index.ts'
 import { type Connection, runInTransaction } from '../../../runtime/index.ts'
 import { deleteHelpersOf, hasHelperAtWork } from '../helpers.ts'
-import {
-  applyPitchBriefSessionDeletion,
-  listSessionIdsCarryingUnconsumedPitchBrief,
-} from '../pitch/briefs.ts'
+import { applyPitchBriefSessionDeletion } from '../pitch/briefs.ts'
 import { recordPorts } from '../ports.ts'
+import { listSessionIdsWithUnfinishedWork } from './unfinished-work.ts'
 
 /**
  * A conversation and those of the subagents that it sent out are one tree: they end and are deleted together. Whoever
@@ -32,7 +31,14 @@ export const listProjectSessionRoots = (connection: Connection, projectId: strin
     .pluck()
     .all({ projectId }) as string[]
 
-/** For good: from now on its runs may not write, and no list shows it. */
+export function listLivingSessionRoots(connection: Connection, projectId: string): string[] {
+  const isLiving = connection
+    .prepare('SELECT revoked_at IS NULL FROM ai_assistant_sessions WHERE id = ?')
+    .pluck()
+  return listProjectSessionRoots(connection, projectId).filter((id) => isLiving.get(id) === 1)
+}
+
+/** From now on its runs may not write, and no list shows it. */
 export function revokeSessionTree(connection: Connection, sessionId: string, now: number): string[] {
   const tree = listSessionTree(connection, sessionId)
   const revoke = connection.prepare(
@@ -42,6 +48,12 @@ export function revokeSessionTree(connection: Connection, sessionId: string, now
   )
   for (const id of tree) revoke.run({ id, now })
   return tree
+}
+
+/** For conversations that were to go with their novel, which stays. */
+export function reviveSessionTrees(connection: Connection, sessionIds: readonly string[]): void {
+  const revive = connection.prepare('UPDATE ai_assistant_sessions SET revoked_at = NULL WHERE id = ?')
+  for (const id of sessionIds.flatMap((root) => listSessionTree(connection, root))) revive.run(id)
 }
 
 /** Only for a tree that was revoked. What hangs on its rows by a key goes with them. */
@@ -81,8 +93,8 @@ interface SessionNode {
 }
 
 /**
- * Keeps the conversations that were used last, and of the others those that are pinned or at work. Answers how many rows
- * went. What was revoked, or served a batch that has ended, goes in any case.
+ * Keeps the conversations that were used last, and of the others those that are pinned, at work or hold unfinished work.
+ * Answers how many rows went. What was revoked, or served a batch that has ended, goes in any case.
  */
 export function enforceAiSessionLimit(connection: Connection, limit: number, now: number): number {
   const nodes = connection
@@ -97,20 +109,24 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
     )
     .all() as SessionNode[]
   const nodeOf = new Map(nodes.map((node) => [node.id, node]))
-  const withPitch = listSessionIdsCarryingUnconsumedPitchBrief(connection)
+  const unfinished = listSessionIdsWithUnfinishedWork(connection)
+  const mayComeBack = listConversationsOfPurges(connection)
   const activeBatches = recordPorts.listNonTerminalHostedBatchIds(connection)
   const trees = nodes
     .filter(({ parentId }) => parentId === null)
     .map(({ id }) => {
-      const tree = listSessionTree(connection, id).flatMap((member) => nodeOf.get(member) ?? [])
+      const members = listSessionTree(connection, id)
+      const tree = members.flatMap((member) => nodeOf.get(member) ?? [])
       return {
         id,
         isLeftOver: tree.some(({ isRevoked, hostedBatchId }) => isRevoked || hostedBatchId),
-        mayGo: !tree.some(
-          ({ isPinned, isBusy, hostedBatchId }) =>
-            isPinned || isBusy || (hostedBatchId && activeBatches.has(hostedBatchId)),
-        ),
-        holdsPitch: tree.some((member) => withPitch.has(member.id)),
+        mayGo:
+          !members.some((member) => mayComeBack.has(member)) &&
+          !tree.some(
+            ({ isPinned, isBusy, hostedBatchId }) =>
+              isPinned || isBusy || (hostedBatchId && activeBatches.has(hostedBatchId)),
+          ),
+        holdsWork: members.some((member) => unfinished.has(member)),
       }
     })
   const living = trees.filter(({ isLeftOver }) => !isLeftOver)
@@ -118,7 +134,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
   // Never the one in use last: it may just have been made.
   const oldest = living
     .slice(1)
-    .filter(({ mayGo, holdsPitch }) => mayGo && !holdsPitch)
+    .filter(({ mayGo, holdsWork }) => mayGo && !holdsWork)
     .toReversed()
   const leaving = [
     ...trees.filter(({ isLeftOver, mayGo }) => isLeftOver && mayGo),

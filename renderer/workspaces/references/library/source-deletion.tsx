@@ -1,7 +1,8 @@
 import { useState } from 'react'
-import type { ReferenceSourceSummary } from '../../../../shared/research/index.ts'
+import type { ReferenceDeletionImpact, ReferenceSourceSummary } from '../../../../shared/research/index.ts'
 import { CheckboxInput } from '../../../kit/index.ts'
 import { ConfirmDialog, quillVane, useAction, useRead, useTranslation } from '../../../shell/index.ts'
+import { dropUnsavedNotes, unsavedNotes } from '../report/notes/unsaved-notes.ts'
 
 interface SourceDeletionProps {
   source: ReferenceSourceSummary
@@ -23,8 +24,10 @@ export function SourceDeletion({ source: { id: sourceId, title }, onDone, onCanc
       const left = await readImpact()
       if (left && !left.pending) throw failure
     }
+    if (deleteReports) for (const { id } of impact?.reports ?? []) dropUnsavedNotes(id)
     onDone()
   }, 'researchDelete.failed')
+  const noteCount = impact ? countNotes(impact) : 0
   const kept = impact ? [...impact.reports, ...impact.templates, ...impact.projects] : []
   return (
     <ConfirmDialog
@@ -57,6 +60,15 @@ export function SourceDeletion({ source: { id: sourceId, title }, onDone, onCanc
           onChange={setDeleteReports}
         />
       )}
+      {deleteReports && noteCount > 0 && (
+        <p role="status">{t('researchDelete.notes', { count: noteCount })}</p>
+      )}
     </ConfirmDialog>
   )
+}
+
+/** Of all that the author has written beside the reports, saved or not. */
+function countNotes({ reports, notes }: ReferenceDeletionImpact): number {
+  const unsaved = reports.flatMap(({ id }) => unsavedNotes(id))
+  return new Set([...notes, ...unsaved].map(({ id }) => id)).size
 }
