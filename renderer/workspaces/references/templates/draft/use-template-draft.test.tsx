@@ -89,7 +89,13 @@ test('what others have written is still to be seen after a crash, and after they
 test('what was saved stays in view while the page still has what was read before', async () => {
   const { result } = open()
   act(() => result.current.change(put('title', 'Haven')))
-  await act(() => result.current.saving.run())
+  let saved: Promise<unknown> | undefined
+  // The page is drawn while the answer is on its way.
+  act(() => {
+    saved = result.current.saving.run()
+  })
+  expect(result.current.saving.isPending).toBe(true)
+  await act(() => saved)
   expect(store.template.title).toBe('Haven')
   expect(result.current.draft.title).toBe('Haven')
 })
