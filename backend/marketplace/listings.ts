@@ -117,8 +117,11 @@ export class Listings {
     return changes ? this.find(id) : undefined
   }
 
+  /** What was taken down stays known, or whoever has installed it could use it again. */
   withdraw(accountId: string, id: number): void {
-    this.#db.prepare('DELETE FROM shared_skills WHERE id = ? AND account_id = ?').run(id, accountId)
+    this.#db
+      .prepare('DELETE FROM shared_skills WHERE id = ? AND account_id = ? AND is_taken_down = 0')
+      .run(id, accountId)
   }
 
   find(id: number): Listing | undefined {

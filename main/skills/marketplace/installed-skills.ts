@@ -124,7 +124,7 @@ function detachMarketplaceSkill(connection: Connection, { id, marketplace_id }: 
   statement(
     connection,
     `UPDATE agent_skills SET source = 'user', marketplace_id = NULL, marketplace_origin = NULL,
-       marketplace_version = NULL, marketplace_author_label = NULL, quarantined_at = NULL
+       marketplace_version = NULL, marketplace_author_label = NULL
      WHERE id = ?`,
   ).run(id)
   moveBindings(connection, marketplace_id!, id, env)
@@ -158,6 +158,8 @@ export function applyMarketplaceTakedowns(
     if (!row) continue
     const label: SkillLabel = { id: row.id, name: row.name, displayName: row.display_name }
     if (takedownReason === 'unshared') {
+      // It was taken down before, and that its author has withdrawn it since makes it no better.
+      if (row.quarantined_at !== null) continue
       detachMarketplaceSkill(connection, row, env)
       applied.detached.push(label)
     } else if (takedownReason === 'taken_down') {

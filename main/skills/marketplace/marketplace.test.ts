@@ -136,6 +136,27 @@ test('what the marketplace takes down rests until it is back, and each is told o
   expect(installed().quarantined).toBe(false)
 })
 
+test('what was taken down stays so when its author withdraws it', async () => {
+  const { listingId } = await meiShares()
+  await be('Lin')
+  await askAsPage('marketplaceDownload', { id: listingId })
+  const { listings } = cloud.backend
+  const withdraw = async () => {
+    await be('Mei')
+    await askAsPage('marketplaceUnshare', { sharedMarketplaceId: listingId })
+    await be('Lin')
+    await askAsPage('marketplaceCheckUpdates')
+  }
+  listings.judge(listingId, { isTakenDown: true })
+  await withdraw()
+  expect(installed()).toMatchObject({ quarantined: true, source: 'marketplace' })
+  // A backend may forget it all the same.
+  listings.judge(listingId, { isTakenDown: false })
+  await withdraw()
+  expect(listings.find(listingId)).toBeUndefined()
+  expect(installed()).toMatchObject({ quarantined: true, source: 'marketplace' })
+})
+
 test('a share whose answer was lost is no second listing, and its review is known in the end', async () => {
   await be('Mei')
   const { id } = await mei.writeTransaction((db) => createAgentSkill(db, { ...STYLE, name: 'lost' }))

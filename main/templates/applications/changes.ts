@@ -58,33 +58,39 @@ function moveInto(target: Fields, from: Fields, names: string[], place: string[]
 
 /** Lists whose entries have ids, and by what an entry is known that comes without one. */
 const NAMED_BY = {
-  volumesOutlineTemplate: 'volumeNumber',
-  plotlinesTemplate: 'name',
-  relationshipsTemplate: 'label',
-  tasksTemplate: 'title',
-  skillsTemplate: 'name',
+  volumesOutlineTemplate: ['volumeNumber'],
+  plotlinesTemplate: ['name'],
+  relationshipsTemplate: ['from', 'to', 'label'],
+  tasksTemplate: ['title'],
+  skillsTemplate: ['name'],
 } as const
 
 /** Models leave out the ids of what they write anew: it keeps that of its namesake, or gets one. */
 export function withIds(changes: unknown, source: TemplateStructure | null, env: Env = systemEnv): unknown {
   if (!isRecord(changes) || !isRecord(changes.products)) return changes
   const products: Fields = { ...changes.products }
-  const complete = (list: unknown, known: readonly Fields[] = [], name: string) =>
-    Array.isArray(list)
-      ? list.map((item: unknown) =>
-          isRecord(item) && item.id === undefined
-            ? { id: known.find((other) => other[name] === item[name])?.id ?? env.uuid(), ...item }
-            : item,
-        )
-      : list
-  for (const [field, name] of Object.entries(NAMED_BY))
+  const complete = (list: unknown, known: readonly Fields[] = [], names: readonly string[]) => {
+    if (!Array.isArray(list)) return list
+    const items: unknown[] = list
+    const taken = new Set(items.map((item) => isRecord(item) && item.id))
+    return items.map((item) => {
+      if (!isRecord(item) || item.id !== undefined) return item
+      const namesake = known.find(
+        (other) => !taken.has(other.id) && names.every((name) => other[name] === item[name]),
+      )
+      const id = namesake?.id ?? env.uuid()
+      taken.add(id)
+      return { id, ...item }
+    })
+  }
+  for (const [field, names] of Object.entries(NAMED_BY))
     if (field in products)
-      products[field] = complete(products[field], source?.[field as keyof typeof NAMED_BY], name)
+      products[field] = complete(products[field], source?.[field as keyof typeof NAMED_BY], names)
   if (isRecord(products.assetTemplates))
     products.assetTemplates = Object.fromEntries(
       Object.entries(products.assetTemplates).map(([group, list]) => [
         group,
-        complete(list, source?.assetTemplates?.[group as TemplateAssetGroup], 'name'),
+        complete(list, source?.assetTemplates?.[group as TemplateAssetGroup], ['name']),
       ]),
     )
   return { ...changes, products }

@@ -17,7 +17,7 @@ import {
 } from '../../runtime/index.ts'
 import { createNovelFromPlan } from '../novels/create-novel.ts'
 import { requireCreatedNovel } from '../novels/created-novel.ts'
-import { fitTemplate } from '../novels/fit.ts'
+import { fitTemplate, requireFit, unlessUnfit } from '../novels/fit.ts'
 import { templatePorts } from '../ports.ts'
 import { getTemplate } from '../store/templates.ts'
 import { applyTemplateChanges, type TemplateChanges } from './changes.ts'
@@ -56,7 +56,7 @@ export function findWishedApplication(
   )
 }
 
-/** Undefined when the author has deleted the template. Other plans of the conversation are given up for this one. */
+/** Undefined when the author has deleted the template. */
 export function beginApplication(
   connection: Connection,
   sessionId: string,
@@ -66,11 +66,6 @@ export function beginApplication(
   const template = getTemplate(connection, templateId)
   if (!template) return undefined
   const id = env.uuid()
-  statement(
-    connection,
-    `UPDATE template_applications SET plan_status = 'cancelled'
-     WHERE session_id = ? AND plan_status = 'ready_for_review'`,
-  ).run(sessionId)
   insertApplication(connection, { id, sessionId, messageId, template }, env)
   return findApplication(connection, id)
 }
@@ -86,7 +81,7 @@ export const listTemplateNovels = (connection: Connection, sessionId: string): s
 
 /** What became of the plan that was spoken of last. */
 export const findLatestPlan = (connection: Connection, sessionId: string): TemplatePlan | undefined =>
-  listApplications(connection, sessionId)[0]?.plan ?? undefined
+  listApplications(connection, sessionId)[0]?.plan ?? findAwaitingPlan(connection, sessionId)
 
 /** The plan as it is, or as it was when it had that hash. */
 export function readTemplatePlan(
@@ -115,14 +110,17 @@ export interface TemplatePlanInput {
   templateChanges?: TemplateChanges
 }
 
-/** The same plan again is no new revision, unless its author has refused it. */
+/**
+ * The same plan again is no new revision, unless its author has refused it. Other plans of the conversation are given up for
+ * a new one.
+ */
 export function saveTemplatePlan(
   connection: Connection,
   application: TemplateApplication,
   { templateChanges, parameterValues, choices, ...input }: TemplatePlanInput,
 ): TemplatePlan {
   return runInTransaction(connection, () => {
-    const { id, plan: previous } = application
+    const { id, sessionId, plan: previous } = application
     const source = templateChanges
       ? applyTemplateChanges(application.source, templateChanges)
       : application.source
@@ -143,6 +141,11 @@ export function saveTemplatePlan(
     const hash = hashOfPlan(plan)
     if (previous?.hash === hash && previous.status !== 'cancelled') return previous
     const revision = (previous?.revision ?? 0) + 1
+    statement(
+      connection,
+      `UPDATE template_applications SET plan_status = 'cancelled'
+       WHERE session_id = ? AND plan_status = 'ready_for_review'`,
+    ).run(sessionId)
     statement(
       connection,
       `UPDATE template_applications SET plan_json = ?, plan_source_json = ?, plan_revision = ?, plan_hash = ?,
@@ -181,6 +184,7 @@ export function decideTemplatePlan(
     const { applicationId: id, sessionId } = plan
     if (decision === 'confirm') {
       const content = contentOf(plan)
+      unlessUnfit(() => requireFit(connection, content.structure))
       const projectId = createNovelFromPlan(connection, id, content, env)
       completeApplication(connection, id, { projectId, plan: content })
       templatePorts.handOverNovel(connection, sessionId, projectId)

@@ -1,4 +1,5 @@
 import { parsedJson } from '../../../shared/json.ts'
+import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import type {
   TemplateContent,
   TemplateDetail,
@@ -35,6 +36,9 @@ interface Row {
   status: TemplatePlan['status'] | null
 }
 
+/** Plans of earlier versions say no language: their novels were Chinese. */
+type StoredPlan = Omit<TemplatePlanContent, 'language'> & Partial<Pick<TemplatePlanContent, 'language'>>
+
 const APPLICATIONS = `
   SELECT id, session_id AS sessionId, trigger_message_id AS messageId, template_id AS templateId,
     snapshot_json AS template, plan_source_json AS source, project_id AS projectId, plan_json AS plan,
@@ -44,7 +48,7 @@ const APPLICATIONS = `
 function fromRow(row: Row): TemplateApplication {
   const { id, sessionId, messageId, templateId, projectId, revision, hash, status } = row
   const template = JSON.parse(row.template) as TemplateDetail
-  const content = parsedJson(row.plan ?? '') as TemplatePlanContent | undefined
+  const content = parsedJson(row.plan ?? '') as StoredPlan | undefined
   return {
     id,
     sessionId,
@@ -55,7 +59,17 @@ function fromRow(row: Row): TemplateApplication {
     projectId,
     plan:
       content && hash !== null && status !== null
-        ? { ...content, applicationId: id, sessionId, templateId, revision, hash, status, projectId }
+        ? {
+            language: PROJECT_LANGUAGES[0],
+            ...content,
+            applicationId: id,
+            sessionId,
+            templateId,
+            revision,
+            hash,
+            status,
+            projectId,
+          }
         : null,
   }
 }

@@ -55,8 +55,11 @@ export function createNovelFromPlan(
   createOutline(connection, projectId, structure.volumesOutlineTemplate ?? [], env)
   createPlotlines(connection, projectId, structure, env)
   createWorld(connection, projectId, structure, env)
-  for (const skill of structure.skillsTemplate ?? [])
-    takeOnSkill(connection, projectId, skill.skillId || createSkill(connection, makerId, skill, env), env)
+  for (const [index, skill] of (structure.skillsTemplate ?? []).entries()) {
+    const skillId =
+      skill.skillId || createSkill(connection, `${makerId.slice(0, 8)}-${index + 1}`, skill, env)
+    takeOnSkill(connection, projectId, skillId, env)
+  }
   return projectId
 }
 
@@ -158,8 +161,8 @@ function createWorld(
   }
 }
 
-/** It serves this novel alone: it is off for all others. */
-function createSkill(connection: Connection, makerId: string, skill: TemplateSkill, env: Env): string {
+/** It serves this novel alone: it is off for all others. `mark` tells it from every skill of the same name. */
+function createSkill(connection: Connection, mark: string, skill: TemplateSkill, env: Env): string {
   const { name, displayName, description = '', bodyTemplate = '', category } = skill
   const slug = name
     .toLowerCase()
@@ -169,7 +172,7 @@ function createSkill(connection: Connection, makerId: string, skill: TemplateSki
   return createAgentSkill(
     connection,
     {
-      name: `${slug || 'skill'}-${makerId.slice(0, 8)}`,
+      name: `${slug || 'skill'}-${mark}`,
       displayName: displayName || name,
       description: description.replace(/\s+/g, ' '),
       bodyMarkdown: bodyTemplate,

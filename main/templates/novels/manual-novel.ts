@@ -1,10 +1,5 @@
 import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
-import {
-  type CreateTemplateNovelInput,
-  type TemplatePlanContent,
-  TemplateError,
-  TemplateFaultsError,
-} from '../../../shared/templates/index.ts'
+import type { CreateTemplateNovelInput, TemplatePlanContent } from '../../../shared/templates/index.ts'
 import { AppIpcError, refusal } from '../../ipc/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { labelsOf } from '../applications/labels.ts'
@@ -12,7 +7,7 @@ import { completeApplication, findApplication, insertApplication } from '../appl
 import { getTemplate } from '../store/templates.ts'
 import { createNovelFromPlan } from './create-novel.ts'
 import { requireCreatedNovel } from './created-novel.ts'
-import { fitTemplate } from './fit.ts'
+import { fitTemplate, unlessUnfit } from './fit.ts'
 
 /** Makes a novel of a template as its author has filled it in, without the assistant. Asked again, it is the same novel. */
 export function createManualTemplateNovel(
@@ -44,16 +39,4 @@ export function createManualTemplateNovel(
     completeApplication(connection, id, { projectId, plan })
     return { projectId }
   })
-}
-
-/** The page has looked for faults before. What it gets here is one that has come up since. */
-function unlessUnfit<T>(run: () => T): T {
-  try {
-    return run()
-  } catch (error) {
-    const [fault] = error instanceof TemplateFaultsError ? error.faults : [error]
-    if (!(fault instanceof TemplateError)) throw error
-    const { code, values, message } = fault
-    throw refusal('template_unfit', message, { ...values, fault: code })
-  }
 }

@@ -8,7 +8,7 @@ import {
   listWritingTasks,
 } from '../../novel/index.ts'
 import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
-import { listSkillBindings } from '../../skills/index.ts'
+import { createAgentSkill, listAgentSkills, listSkillBindings } from '../../skills/index.ts'
 import { listAssets, listPlotlines } from '../../story/index.ts'
 import { createTemplate, saveTemplate } from '../store/templates.ts'
 import { createManualTemplateNovel } from './manual-novel.ts'
@@ -174,6 +174,43 @@ test.each([
 ])('%s is refused by the rule', (_what, part, details) => {
   expect(() => createManualTemplateNovel(db, input(part))).toThrow(
     expect.objectContaining({ details: { reason: 'template_unfit', ...details } }),
+  )
+})
+
+const withSkills = (skillsTemplate: NonNullable<TemplateContent['structure']>['skillsTemplate']) => {
+  const { id: templateId, contentHash } = template({
+    ...CRAFT,
+    structure: { ...CRAFT.structure!, skillsTemplate },
+  })
+  return input({ templateId, expectedContentHash: contentHash })
+}
+
+test('each skill of a template has a name of its own', () => {
+  const before = listAgentSkills(db).length
+  createManualTemplateNovel(
+    db,
+    withSkills(
+      ['补伞', '造船'].map((name) => ({
+        id: name === '补伞' ? 'a' : 'b',
+        name,
+        description: name,
+        bodyTemplate: name,
+      })),
+    ),
+  )
+  const names = listAgentSkills(db).map(({ name }) => name)
+  expect(names).toHaveLength(before + 2)
+  expect(new Set(names).size).toBe(names.length)
+})
+
+test('a skill for which there is no room is not said to be missing', () => {
+  const add = (name: string, enabled: boolean) =>
+    createAgentSkill(db, { name, description: name, bodyMarkdown: name, targetAgents: ['writing'], enabled })
+  const { id: skillId } = add('mending', false)
+  const { id } = add('endless', true)
+  db.prepare('UPDATE agent_skills SET description = ? WHERE id = ?').run('x'.repeat(9000), id)
+  expect(() => createManualTemplateNovel(db, withSkills([{ id: 's', skillId, name: 'mending' }]))).toThrow(
+    expect.objectContaining({ details: expect.objectContaining({ fault: 'skillsTooLong' }) }),
   )
 })
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { TemplateContent, TemplateDetail, TemplatePlan } from '../../../shared/templates/index.ts'
 import { findMadeProjectId } from '../../assistant/record/index.ts'
-import { createProject } from '../../novel/index.ts'
+import { createProject, getProjectInstructions } from '../../novel/index.ts'
 import { createTemplate, deleteTemplate, getTemplate, templatesSubsystem } from '../../templates/index.ts'
 import { toolsSubsystem } from '../index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
@@ -108,6 +108,39 @@ test.each([
   ],
 ])('a plan with %s is never shown', async (_what, args, code) => {
   expect((await talk.call([prepare(args)]))[0]).toMatchObject({ code })
+})
+
+test('to look at another template gives up no plan, and to plan with it does', async () => {
+  await talk.call([prepare(FIRST)])
+  const { applicationId, sessionId } = await plan()
+  const status = async () => (await talk.ask('templatePlanGet', { applicationId, sessionId }))!.status
+  const { id: templateId } = await talk.database.writeTransaction((db) =>
+    createTemplate(db, { ...HARBOUR, title: 'Island', intentId: crypto.randomUUID() }),
+  )
+  talk.references = [{ type: 'template', templateId, label: 'Island' }]
+  await talk.call([prepare({ action: 'inspect' })])
+  expect(await status()).toBe('ready_for_review')
+  expect((await talk.call([prepare(FIRST)]))[0]).toMatchObject({ saved: true })
+  expect(await status()).toBe('cancelled')
+})
+
+test('a plan of an earlier version makes a whole novel or none', async () => {
+  await talk.call([prepare(FIRST)])
+  const first = await plan()
+  const store = (content: object) =>
+    talk.database.writeTransaction((db) =>
+      db.prepare('UPDATE template_applications SET plan_json = ?').run(JSON.stringify(content)),
+    )
+  const { language: _none, ...earlier } = first
+  const structure = { ...first.structure, rulesTemplate: { content: '', pov: 'Lin' } }
+  const [hero] = structure.assetTemplates!.characters!
+  await store({ ...earlier, structure: { ...structure, assetTemplates: { characters: [hero, hero] } } })
+  await expect(decide(first, 'confirm')).rejects.toThrow('template_unfit')
+  expect(novels()).toEqual([])
+  await store({ ...earlier, structure })
+  const { projectId } = await decide(first, 'confirm')
+  const rules = talk.database.read((db) => getProjectInstructions(db, projectId!))
+  expect(rules?.content).toBe('叙事视角：Lin')
 })
 
 test('without a template there is no plan, and a deleted one holds up no message', async () => {

@@ -10,6 +10,7 @@ import { useRead } from '../data/use-read.ts'
 import { useProjectNavigation } from '../frame/navigation/use-project-navigation.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
+import { handOverUnsaved } from '../unsaved/unsaved-texts.ts'
 import { useUnsavedForm } from '../unsaved/use-unsaved-form.ts'
 import { fillTemplate } from './filled-template.ts'
 
@@ -62,20 +63,27 @@ export function useTemplateNovel(template: TemplateDetail) {
 
   const creation = useAction(async () => {
     setIsRefusedAsChanged(false)
-    const request = sent ?? {
-      intentId: crypto.randomUUID(),
-      templateId: template.id,
-      expectedContentHash: template.contentHash,
+    const written = {
       title: title.trim(),
       genre,
       language,
       parameterValues: filled.parameterValues,
       choices: filled.choices,
     }
+    const request = sent ?? {
+      intentId: crypto.randomUUID(),
+      templateId: template.id,
+      expectedContentHash: template.contentHash,
+      ...written,
+    }
     form.change({ sent: request })
+    // On the disk before the novel is: after a crash in between, it would be made again.
+    await handOverUnsaved()
     try {
       const { projectId } = await quillVane.createNovelFromTemplate(request)
-      form.end()
+      // What was written after a request whose answer was lost is in no novel yet.
+      if (JSON.stringify({ ...request, ...written }) === JSON.stringify(request)) form.end()
+      else form.change({ sent: null })
       openProject({ projectId })
     } catch (error) {
       // It was refused. What the author mends goes out as a new request.

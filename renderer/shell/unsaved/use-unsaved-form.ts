@@ -38,16 +38,17 @@ interface State<Fields> {
 
 /**
  * A form whose words outlive the page and the program until they are saved or given up. `stored` is what it opens with, and
- * `texts` names the fields that are too long to be replaced unseen.
+ * `texts` names the fields that are too long to be replaced unseen, or tells them by their names where fields come and go.
  */
 export function useUnsavedForm<Fields extends object>(
   key: string,
   stored: Fields,
-  texts: readonly (keyof Fields & string)[] = [],
+  texts: readonly (keyof Fields & string)[] | ((field: string) => boolean) = [],
 ): UnsavedForm<Fields> {
+  const isText = typeof texts === 'function' ? texts : (field: string) => texts.some((text) => text === field)
   const [kept, setKept] = useState(() => readKept<Fields>(key))
   const [state, setState] = useState<State<Fields>>(() =>
-    meet({ known: { ...stored, ...kept?.before }, changes: kept?.changes ?? {}, unseen: {} }, stored, texts),
+    meet({ known: { ...stored, ...kept?.before }, changes: kept?.changes ?? {}, unseen: {} }, stored, isText),
   )
   /** Several changes may come before the next picture. */
   const latest = useRef(state)
@@ -61,11 +62,14 @@ export function useUnsavedForm<Fields extends object>(
     if (isEnded.current) return
     const { changes, known } = next
     if (Object.keys(changes).length === 0) dropUnsaved(key, ownAt.current)
-    else ownAt.current = keepUnsaved(key, { changes, before: valuesOf(known, changes) })
+    else ownAt.current = keepUnsaved(key, { changes, before: openedWith(known, changes) })
   }
   const catchUp = (now: Partial<Fields>) => {
     const { current } = latest
-    go(meet(current, { ...current.known, ...now }, texts))
+    const next = meet(current, { ...current.known, ...now }, isText)
+    // Of what is not told anew, the author has yet to see what they had to see.
+    const left = Object.entries(current.unseen).filter(([field]) => !(field in now) && field in next.changes)
+    go({ ...next, unseen: { ...(Object.fromEntries(left) as typeof next.unseen), ...next.unseen } })
     return Object.keys(latest.current.unseen).length > 0
   }
   return {
@@ -84,7 +88,7 @@ export function useUnsavedForm<Fields extends object>(
     async save(send, readStored) {
       for (;;) {
         const { known, changes } = latest.current
-        const before = valuesOf(known, changes, texts)
+        const before = valuesOf(known, changes, isText)
         try {
           const result = await send(changes, before)
           // What was typed since is still to be saved, and nobody else has written what it replaces.
@@ -121,11 +125,13 @@ function readKept<Fields>(key: string) {
 function meet<Fields extends object>(
   { known, changes }: State<Fields>,
   now: Fields,
-  texts: readonly (keyof Fields)[],
+  isText: (field: string) => boolean,
 ): State<Fields> {
   const isHidden = (field: keyof Fields) =>
-    field in changes && hidesNews(wordsOf(known[field]), wordsOf(changes[field]), wordsOf(now[field]))
-  const unseen = texts.filter(isHidden).map((field) => [field, wordsOf(now[field])])
+    hidesNews(wordsOf(known[field]), wordsOf(changes[field]), wordsOf(now[field]))
+  const unseen = (Object.keys(changes) as (keyof Fields & string)[])
+    .filter((field) => isText(field) && isHidden(field))
+    .map((field) => [field, wordsOf(now[field])])
   return {
     known: now,
     changes: differing(now, changes),
@@ -133,7 +139,11 @@ function meet<Fields extends object>(
   }
 }
 
-const wordsOf = (text: unknown): string => (typeof text === 'string' ? text.trim() : '')
+/** Of a list of texts, each is a line. */
+function wordsOf(text: unknown): string {
+  if (Array.isArray(text) && text.every((line) => typeof line === 'string')) return text.join('\n').trim()
+  return typeof text === 'string' ? text.trim() : ''
+}
 
 /** Of `part`, what is not the same in `whole`. */
 const differing = <Fields extends object>(whole: Fields, part: Partial<Fields>): Partial<Fields> =>
@@ -143,15 +153,22 @@ const differing = <Fields extends object>(whole: Fields, part: Partial<Fields>):
     ),
   ) as Partial<Fields>
 
-/** What `whole` has in the fields of `part`, or in those of them that `fields` names. */
+/** What `whole` has in the fields of `part` that are wanted. */
 const valuesOf = <Fields extends object>(
   whole: Fields,
   part: Partial<Fields>,
-  fields: readonly string[] = Object.keys(part),
+  isWanted: (field: string) => boolean,
 ): Partial<Fields> =>
   Object.fromEntries(
-    Object.entries(whole).filter(([field]) => field in part && fields.includes(field)),
+    Object.entries(whole).filter(([field]) => field in part && isWanted(field)),
   ) as Partial<Fields>
+
+/** Null says that nothing was there: without it, what others write there later would seem to be known. */
+const openedWith = <Fields extends object>(
+  known: Fields,
+  changes: Partial<Fields>,
+): Record<string, unknown> =>
+  Object.fromEntries(Object.keys(changes).map((field) => [field, known[field as keyof Fields] ?? null]))
 
 /** Others have changed what a save would replace. */
 export const isConflict = (error: unknown): boolean =>

@@ -86,7 +86,7 @@ const SINGLE: Record<string, (draft: TemplateContent) => unknown> = {
 const valueOf = (value: unknown): unknown =>
   value === undefined || value === '' || (Array.isArray(value) && value.length === 0) ? null : value
 
-const isSame = (one: unknown, other: unknown): boolean =>
+export const isSame = (one: unknown, other: unknown): boolean =>
   one === other || (typeof one === 'object' && JSON.stringify(one) === JSON.stringify(other))
 
 export function partsOf(content: TemplateContent): Parts {
@@ -231,10 +231,7 @@ export function pathOfPart(draft: TemplateDraft, part: string): string | undefin
 }
 
 const NO_TEXTS =
-  /\.(place|kind|category|type|when|from|to|skillId|sectionId|parameterKey|mechanismRole)$|^beats:.*\.role$/
+  /\.(place|kind|category|type|when|from|to|after|skillId|sectionId|parameterKey|targetIds|dependsOn|mechanismRole)$|^beats:.*\.role$/
 
-/** Those that must not be replaced unseen. */
-export const textsAmong = (parts: Parts): string[] =>
-  Object.entries(parts).flatMap(([name, value]) =>
-    typeof value === 'string' && !NO_TEXTS.test(name) ? name : [],
-  )
+/** Whether a part has words, which must not be replaced unseen. */
+export const isText = (part: string): boolean => !NO_TEXTS.test(part)

@@ -1,9 +1,15 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { TemplateDetail } from '../../../../../shared/templates/index.ts'
-import { keepUnsaved, quillVane, useAction, useUnsavedForm } from '../../../../shell/index.ts'
+import {
+  handOverUnsaved,
+  keepUnsaved,
+  quillVane,
+  useAction,
+  useUnsavedForm,
+} from '../../../../shell/index.ts'
 import { NEW_TEMPLATE } from '../../search.ts'
 import type { TemplateEdit } from './edits.ts'
-import { changesBetween, draftOf, type Parts, partsOf, textsAmong } from './parts.ts'
+import { changesBetween, draftOf, isSame, isText, type Parts, partsOf } from './parts.ts'
 
 const draftKey = (id: string) => `quillVane_template:${id}`
 
@@ -28,9 +34,9 @@ interface Editing {
 export function useTemplateDraft({ template, onCreated }: Editing) {
   const [opened] = useState<Parts>(() => (template ? partsOf(template) : { scaffoldVersion: 2 }))
   const [id] = useState(template?.id ?? NEW_TEMPLATE)
-  const form = useUnsavedForm<Parts>(draftKey(id), opened, textsAmong(opened))
+  const form = useUnsavedForm<Parts>(draftKey(id), opened, isText)
   /** What is stored, as far as this page knows. */
-  const known = useRef({ hash: template?.contentHash, parts: opened })
+  const known = useRef({ hash: template?.contentHash, updatedAt: template?.updatedAt ?? 0, parts: opened })
 
   const previous = useRef<ReturnType<typeof draftOf>>(undefined)
   const { fields } = form
@@ -102,7 +108,7 @@ export function useTemplateDraft({ template, onCreated }: Editing) {
         name.includes(':') && !(`${item}place` in parts) && changed.some((one) => one.startsWith(item))
       parts[name] ??= isKept ? known.current.parts[name] : null
     }
-    known.current = { hash: stored.contentHash, parts }
+    known.current = { hash: stored.contentHash, updatedAt: stored.updatedAt, parts }
     return parts
   }
 
@@ -113,6 +119,8 @@ export function useTemplateDraft({ template, onCreated }: Editing) {
     // Until it is answered, the same request makes the same template.
     form.change({ intentId })
     now.current = { ...sent, parts: { ...sent.parts, intentId } }
+    // On the disk before the template is: after a crash in between, it would be made again.
+    await handOverUnsaved()
     try {
       const created = await quillVane.createTemplate({ ...sent.draft, intentId })
       const parts = partsOf(created)
@@ -121,7 +129,7 @@ export function useTemplateDraft({ template, onCreated }: Editing) {
       if (Object.keys(typed).length > 0)
         keepUnsaved(draftKey(created.id), {
           changes: typed,
-          before: Object.fromEntries(Object.keys(typed).map((name) => [name, parts[name]])),
+          before: Object.fromEntries(Object.keys(typed).map((name) => [name, parts[name] ?? null])),
         })
       onCreated(created.id)
     } catch (error) {
@@ -141,7 +149,10 @@ export function useTemplateDraft({ template, onCreated }: Editing) {
         })
         if (answer.status === 'conflict')
           throw Object.assign(new Error('It was changed.'), { code: 'CONFLICT' })
-        if (answer.status === 'saved') known.current = { hash: answer.template.contentHash, parts }
+        if (answer.status === 'saved') {
+          const { contentHash: hash, updatedAt } = answer.template
+          known.current = { hash, updatedAt, parts }
+        }
         return answer.status
       },
       async () => {
@@ -158,7 +169,11 @@ export function useTemplateDraft({ template, onCreated }: Editing) {
 
   // What the assistant or another window saves stands here at once, beside what the author has not saved.
   const catchUp = useEffectEvent((stored: TemplateDetail) => {
-    if (stored.contentHash !== known.current.hash) form.catchUp(takeOver(stored))
+    const { hash, updatedAt, parts } = known.current
+    // After a save, the page shows for a moment what was read before.
+    if (stored.contentHash === hash || stored.updatedAt < updatedAt) return
+    const news = Object.entries(takeOver(stored)).filter(([name, value]) => !isSame(value, parts[name]))
+    form.catchUp(Object.fromEntries(news))
   })
   useEffect(() => {
     if (template && !saving.isPending) catchUp(template)

@@ -357,6 +357,13 @@ export function Tasks({ draft: { structure, sections } }: KindProps) {
   )
 }
 
+/** One may have been removed from the middle. */
+function freeSkillName(items: readonly TemplateSkill[]): string {
+  let number = items.length + 1
+  while (items.some(({ name }) => name === `skill-${number}`)) number++
+  return `skill-${number}`
+}
+
 export function Skills({ draft: { structure } }: KindProps) {
   const { t } = useTranslation()
   const { change } = useTemplateEditing()
@@ -387,7 +394,7 @@ export function Skills({ draft: { structure } }: KindProps) {
         list,
         items,
         TEMPLATE_LIMITS.skills,
-        { name: `skill-${items.length + 1}`, displayName: '' },
+        { name: freeSkillName(items), displayName: '' },
         'displayName',
       )}
     >
