@@ -1,9 +1,16 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { act, render } from '@testing-library/react'
-import { useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { expect, test } from 'vitest'
 import { ChapterEditorRoot } from '../prose/editor-root.tsx'
 import { ChapterEditorSurface } from '../prose/editor-surface.tsx'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './editor-handle.tsx'
+
+function Open() {
+  const [editor] = useLexicalComposerContext()
+  useEffect(() => editor.setEditable(true), [editor])
+  return null
+}
 
 test('dictated words reach the chapter while its author writes elsewhere, and when they leave it', () => {
   const editorRef: { current: ChapterEditorHandle | null } = { current: null }
@@ -17,12 +24,13 @@ test('dictated words reach the chapter while its author writes elsewhere, and wh
       <Dictation />
       <ChapterEditorRoot namespace="chapter" editorState={null}>
         <ChapterEditorSurface fontFamily="system-ui" fontSize="16" label="Prose" />
+        <Open />
         <SelectionReplacePlugin editorRef={editorRef} chapterId="one" />
       </ChapterEditorRoot>
-      <textarea />
+      <div contentEditable suppressContentEditableWarning tabIndex={0} data-message="" />
     </>,
   )
-  const message = container.querySelector('textarea')!
+  const message = container.querySelector<HTMLElement>('[data-message]')!
   message.focus()
   const handle = editorRef.current!
   act(() => handle.insertDictatedText('The tide came.'))
