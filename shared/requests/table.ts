@@ -61,7 +61,7 @@ export const REQUESTS = {
   notificationResolve: { member: 'resolveNotification', signedOut: true },
   notificationUpdate: { member: 'updateNotifications' },
   voiceStart: { member: 'voice.start', takes: ['locale'] },
-  voiceStop: { member: 'voice.stop' },
+  voiceStop: { member: 'voice.stop', saves: true },
   voiceIsSupported: { member: 'voice.isSupported', signedOut: true },
   ttsDetectLanguages: { member: 'tts.detectLanguages' },
 

@@ -34,6 +34,8 @@ const STOP_GRACE_MS = 2000
 export class SpeechEngine {
   readonly #findProgram: () => string | undefined
   #capture: Capture | undefined
+  /** Begins when the capture before it has ended, unless it is stopped until then. */
+  #next: { page: Listener } | undefined
 
   constructor(findProgram = () => process.env.LARKSPINDLE_TRANSCRIBER) {
     this.#findProgram = findProgram
@@ -51,15 +53,15 @@ export class SpeechEngine {
   async start(page: Listener, locale: string): Promise<void> {
     const { page: owner, isStopping, hasFailed } = this.#capture ?? {}
     if (owner === page && !isStopping && !hasFailed) return
-    let isGone = false
-    const forget = page.onGone(() => {
-      isGone = true
-      void this.stop(page)
-    })
-    await this.stop()
+    const forget = page.onGone(() => void this.stop(page))
+    const ended = this.stop()
+    const next = (this.#next = { page })
+    await ended
+    // Its page knows: who stopped it has said so.
+    if (this.#next !== next) return forget()
+    this.#next = undefined
     const program = this.#findProgram()
-    // Meanwhile the page may have gone, the program may have begun to end, or a third page may have come first.
-    if (program === undefined || isGone || this.#capture || runtimeAdmissionGate.isIntakeClosed()) {
+    if (program === undefined || runtimeAdmissionGate.isIntakeClosed()) {
       forget()
       page.push('voiceState', { phase: 'idle' } satisfies VoiceState)
       return
@@ -69,6 +71,11 @@ export class SpeechEngine {
 
   /** Resolves when the microphone is free. With a page, only what that page has begun ends. */
   async stop(page?: Listener): Promise<void> {
+    const next = this.#next
+    if (next && (!page || next.page === page)) {
+      this.#next = undefined
+      next.page.push('voiceState', { phase: 'idle' } satisfies VoiceState)
+    }
     const capture = this.#capture
     if (!capture || (page && capture.page !== page)) return
     if (!capture.isStopping) {

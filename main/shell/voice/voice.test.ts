@@ -81,6 +81,26 @@ test('a program that does not stop is ended, and one that is not there is no mic
   expect(new SpeechEngine(() => join(folder, 'nowhere')).isSupported()).toBe(false)
 })
 
+test('a page that leaves while it waits for the microphone does not get it, unless it asks again', async () => {
+  const engine = new SpeechEngine(() =>
+    transcriber('slow', `say('{"type":"ready"}\\n')`, 'setTimeout(() => process.exit(0), 100)'),
+  )
+  const [first, second] = [openPage(), openPage()]
+  await engine.start(first, 'en-US')
+  await vi.waitFor(() => expect(first.heard).toHaveLength(1))
+  const waiting = engine.start(second, 'en-US')
+  await engine.stop(second)
+  expect(second.heard).toEqual([state('idle')])
+  await waiting
+  expect(engine.isCapturing()).toBe(false)
+
+  await engine.start(first, 'en-US')
+  const starts = [engine.start(second, 'en-US'), engine.stop(second), engine.start(second, 'en-US')]
+  await Promise.all(starts)
+  await vi.waitFor(() => expect(second.heard).toEqual([state('idle'), state('idle'), state('listening')]))
+  await engine.stop()
+})
+
 test('languages are known only from a whole answer', async () => {
   const input = { paragraphs: ['潮', 'Tide'], context: '' }
   const known = { language: 'zh', confidence: 1 }

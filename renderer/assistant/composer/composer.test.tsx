@@ -8,15 +8,29 @@ import {
   readUnsaved,
   selectAccountStorage,
 } from '../../shell/index.ts'
+import { serializeComposerParts } from '../message/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
 import { unsentImagesKey } from '../unsent-storage.ts'
 import { Composer } from './composer.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
+import { readUnsent } from './unsent.ts'
 
 const notes = { id: '1', name: 'notes.txt', path: 'notes.txt', size: 40, isNew: true }
+const voice = vi.hoisted(() => ({
+  hear: (_transcript: { text: string; final: boolean }) => {},
+  say: (_state: { phase: string }) => {},
+}))
 vi.mock('../../shell/quill-vane.ts', () => ({
   quillVane: {
+    voice: {
+      isSupported: async () => ({ supported: true }),
+      start: async () => voice.say({ phase: 'listening' }),
+      stop: async () => {},
+      onState: (listener: typeof voice.say) => ((voice.say = listener), () => {}),
+      onTranscript: (listener: typeof voice.hear) => ((voice.hear = listener), () => {}),
+      onLevel: () => () => {},
+    },
     attachments: {
       list: async () => [notes],
       delete: async () => {
@@ -72,6 +86,34 @@ test('a picture that is kept no longer goes, or the message could not be sent', 
   fireEvent.error(await screen.findByRole('img', { name: 'map.png' }))
   expect(screen.queryByRole('img')).toBeNull()
   expect(readUnsaved(unsentImagesKey('t'))).toBeUndefined()
+})
+
+const idleRegistry = {
+  subscribe: () => () => {},
+  ensureSession: async () => {},
+  getSnapshot: () => NO_SESSION_SNAPSHOT,
+}
+
+test('what is said lands in the message, also when its author writes elsewhere or leaves in the middle', async () => {
+  const chapter = document.body.appendChild(document.createElement('textarea'))
+  const { unmount } = render(
+    <AgentRunRegistryContext value={idleRegistry as unknown as AgentRunRegistry}>
+      <Composer sessionId="v" scope={{ scopeType: 'global' }} centered persistDraft={async () => {}} />
+    </AgentRunRegistryContext>,
+  )
+  const field = document.querySelector('[data-composer-editor]')!
+  fireEvent.click(await screen.findByRole('button', { name: 'Dictation' }))
+  await screen.findByRole('button', { pressed: true })
+  chapter.focus()
+  act(() => voice.hear({ text: 'The tide came.', final: true }))
+  expect(field.textContent).toBe('The tide came.')
+  expect(document.activeElement).toBe(chapter)
+  expect(field.contains(getSelection()?.anchorNode ?? null)).toBe(false)
+
+  act(() => voice.hear({ text: 'It took', final: false }))
+  unmount()
+  chapter.remove()
+  expect(serializeComposerParts(readUnsent('v'))).toBe('The tide came. It took')
 })
 
 test('an answer that cannot be stopped goes on, and its author hears of it until it has ended', async () => {

@@ -72,7 +72,11 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const compaction = useCompactCommand(sessionId)
   const skills = useCommandSkills(scope)
   const commands = [...skills, compaction.command]
-  useAiQualityAutoStart(centered && models.model !== undefined && !hasContent && !isAnswering)
+  const isNew = useAgentRunSelector(
+    sessionId,
+    ({ reading, messages }) => reading === 'ready' && messages.length === 0,
+  )
+  useAiQualityAutoStart(centered && models.model !== undefined && isNew, hasContent || isAnswering)
 
   const onPartsChange = (parts: ComposerPart[]) => {
     keepUnsent(sessionId, parts)
@@ -86,6 +90,14 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     if (refuseBeside && hasContent) return refuseBeside()
     field.current?.change((parts) => leadWithCommand(parts, name, commands))
     field.current?.focus()
+  }
+
+  const takeDictated = (text: string) => {
+    const withSpoken = (parts: ComposerPart[]) => appendDictatedText(parts, text)
+    // The last words may come when the field has gone.
+    if (!field.current) return keepUnsent(sessionId, withSpoken(readUnsent(sessionId)))
+    field.current.change(withSpoken)
+    field.current.offerFocus()
   }
 
   const send = useAction(async () => {
@@ -214,14 +226,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             <OlderFilesButton handover={handover} />
             {controls}
             <ComposerModelMenu {...models} />
-            <VoiceMic
-              language={lang}
-              isDisabled={isAnswering}
-              onFinal={(text) => {
-                field.current?.change((parts) => appendDictatedText(parts, text))
-                field.current?.focus()
-              }}
-            />
+            <VoiceMic language={lang} isDisabled={isAnswering} onFinal={takeDictated} />
             <AiQualityHelpEntry />
           </>
         }
@@ -267,9 +272,7 @@ function modelRefusalOf({ isMissing, isGone }: ReturnType<typeof useModelChoice>
 
 /** Who opens a conversation writes in it, unless they write elsewhere by now: in the chapter that opens beside it. */
 function useFirstFocus(field: RefObject<ComposerFieldHandle | null>): void {
-  useEffect(() => {
-    if (!document.activeElement?.matches('input, textarea, [contenteditable=true]')) field.current?.focus()
-  }, [field])
+  useEffect(() => field.current?.offerFocus(), [field])
 }
 
 function useFocusRequest(field: RefObject<ComposerFieldHandle | null>): void {

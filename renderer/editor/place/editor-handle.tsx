@@ -1,5 +1,12 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
-import { $getRoot, $getSelection, $isRangeSelection, $setSelection, type LexicalEditor } from 'lexical'
+import {
+  $getRoot,
+  $getSelection,
+  $isRangeSelection,
+  $setSelection,
+  type LexicalEditor,
+  SKIP_DOM_SELECTION_TAG,
+} from 'lexical'
 import { type RefObject, useEffect } from 'react'
 import type { ProsePlace } from '../../../shared/document/index.ts'
 import { behindText } from '../../../shared/text/index.ts'
@@ -94,11 +101,14 @@ function createHandle(editor: LexicalEditor, chapterId: string): ChapterEditorHa
         ? change(historyTag, () => $replaceWholeDocument(replacement))
         : 'wrong_chapter',
     insertTextAtCursor: (text) => change(undefined, () => $insertProse(text)),
-    insertDictatedText: (text) =>
-      change(undefined, () => {
+    insertDictatedText(text) {
+      // Whoever writes elsewhere meanwhile keeps the keyboard there.
+      const isWrittenIn = editor.getRootElement() === document.activeElement
+      change(isWrittenIn ? undefined : SKIP_DOM_SELECTION_TAG, () => {
         if (!$isRangeSelection($getSelection())) $getRoot().selectEnd()
         $insertProse(behindText($textBeforeCaret(), text))
-      }),
+      })
+    },
     getReadingText: () =>
       read(() => {
         const selection = $getSelection()

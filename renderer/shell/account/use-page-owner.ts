@@ -7,7 +7,7 @@ import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
 import { keepUnsavedToTheEnd, recallUnsaved } from '../unsaved/unsaved-texts.ts'
 import { selectAccountStorage } from './account-storage.ts'
 import { useAuthStore } from './auth-store.ts'
-import { flushEditorsForUpdate } from './editor-saves.ts'
+import { flushEditorsAtTheEnd } from './editor-saves.ts'
 
 interface PageOwner {
   /** Who the main process says this page is for; undefined until it has answered. */
@@ -38,7 +38,7 @@ export function usePageOwner(): PageOwner {
   const saveFor = useCallback(async function save(requestId: string) {
     setRetry(undefined)
     try {
-      await flushEditorsForUpdate()
+      await flushEditorsAtTheEnd()
       history.replaceState(null, '', '#/')
       await quillVane.accountEditorsSaved({ requestId, saved: true })
     } catch {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { flushEditorsForUpdate } from '../account/editor-saves.ts'
+import { flushEditorsAtTheEnd, flushEditorsForUpdate } from '../account/editor-saves.ts'
 import { useLocalDataResetStore } from '../device/reset-store.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useUpdateStore } from '../updates/update-store.ts'
@@ -19,8 +19,8 @@ export function useSaveBeforeClosing(): void {
       if (event.target instanceof Node && !document.body.contains(event.target)) return
       event.preventDefault()
     }
-    const save = async (requestId: string) => {
-      const saved = await flushEditorsForUpdate().then(
+    const save = async (requestId: string, flush: () => Promise<void>) => {
+      const saved = await flush().then(
         () => true,
         () => false,
       )
@@ -47,7 +47,7 @@ export function useSaveBeforeClosing(): void {
       if (phase === 'resume') return resume()
       if (phase !== 'save') prepare()
       if (phase === 'freeze') return
-      void save(requestId)
+      void save(requestId, phase === 'save' ? flushEditorsForUpdate : flushEditorsAtTheEnd)
     })
     return () => {
       document.removeEventListener('keydown', refuseKey, true)

@@ -6,7 +6,7 @@ const RunningTour = lateView(async () => {
   const [{ RunningTour: View }] = await Promise.all([import('./tour/running-tour.tsx'), loadAssistantTexts()])
   return View
 })
-const AiQualityGuide = lateView(async () => {
+export const AiQualityGuide = lateView(async () => {
   const [{ AiQualityGuide: View }] = await Promise.all([
     import('./quality/ai-quality-guide.tsx'),
     loadAssistantTexts(),

@@ -1,10 +1,13 @@
-import { useEffect, useEffectEvent, useReducer, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import type { VoiceState } from '../../../shared/voice/voice-state.ts'
+import { registerLastWords } from '../account/editor-saves.ts'
 import { quillVane } from '../quill-vane.ts'
 import { hushReading } from './hush.ts'
 
 /** After this long without a word it ends by itself. */
 const SILENCE_MS = 8000
+/** The system may end a session within two seconds, and the prose is still to be saved. */
+const LAST_WORDS_MS = 1000
 const LEVEL_GAIN = 8
 const SPEECH_RMS = 0.01
 
@@ -53,7 +56,10 @@ export interface VoiceInput extends Dictation {
   stop: () => Promise<void>
 }
 
-/** Writes down what the author says in `language`. Only whole sentences reach `onFinal`. */
+/**
+ * Writes down what the author says in `language`. Whole sentences reach `onFinal`, and one that is cut off as far as it
+ * was shown.
+ */
 export function useVoiceInput(language: string, onFinal: (text: string) => void): VoiceInput {
   const [token] = useState(() => Symbol('dictation'))
   const [dictation, dispatch] = useReducer(voiceReducer, IDLE)
@@ -61,8 +67,25 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
   const [level, setLevel] = useState(0)
   const silence = useRef<ReturnType<typeof setTimeout>>(undefined)
   const finish = useEffectEvent(onFinal)
+  const isMounted = useRef(false)
 
-  useEffect(() => {
+  // Before the text goes in which the words belong.
+  useLayoutEffect(() => {
+    isMounted.current = true
+    let unfinished = ''
+    const keepUnfinished = () => {
+      const text = unfinished
+      unfinished = ''
+      if (text.trim()) finish(text)
+    }
+    const finishAll = async () => {
+      if (owner !== token) return
+      await Promise.race([
+        stopOwnedCapture(token),
+        new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS)),
+      ])
+      keepUnfinished()
+    }
     const waitForWords = () => {
       clearTimeout(silence.current)
       silence.current = setTimeout(() => void stopOwnedCapture(token), SILENCE_MS)
@@ -73,6 +96,7 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
         if (owner === token) listener(payload)
       }
     const stops = [
+      registerLastWords(finishAll),
       quillVane.voice.onState(
         forMe((state: VoiceState) => {
           setStarting(false)
@@ -80,6 +104,7 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
           if (state.phase === 'listening') waitForWords()
           if (state.phase !== 'idle' && state.phase !== 'error') return
           clearTimeout(silence.current)
+          keepUnfinished()
           setLevel(0)
           if (state.phase === 'error') void stopOwnedCapture(token)
           else owner = undefined
@@ -88,6 +113,7 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
       quillVane.voice.onTranscript(
         forMe(({ text, final }) => {
           waitForWords()
+          unfinished = final ? '' : text
           if (final) finish(text)
           dispatch(final ? { type: 'final' } : { type: 'partial', text })
         }),
@@ -100,7 +126,9 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
       ),
     ]
     return () => {
+      isMounted.current = false
       for (const stop of stops) stop()
+      keepUnfinished()
       clearTimeout(silence.current)
       void stopOwnedCapture(token)
     }
@@ -112,7 +140,7 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
     level,
     async start() {
       await stopping?.catch(() => {})
-      if (owner) return
+      if (owner || !isMounted.current) return
       owner = token
       hushReading()
       setStarting(true)
@@ -124,6 +152,9 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
         dispatch({ type: 'state', state: { phase: 'error', reason: 'crashed' } })
       }
     },
-    stop: () => stopOwnedCapture(token),
+    stop() {
+      setStarting(false)
+      return stopOwnedCapture(token)
+    },
   }
 }

@@ -11,6 +11,7 @@ import {
   $isRangeSelection,
   $setSelection,
   CLEAR_HISTORY_COMMAND,
+  type LexicalEditor,
 } from 'lexical'
 import { Terminal } from 'lucide-react'
 import { type MouseEvent, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
@@ -32,7 +33,9 @@ import { type PickerGroup, useOpenQuery, usePicker } from './picker.tsx'
 
 export interface ComposerFieldHandle {
   focus: () => void
-  /** One step of the history, with the caret at the end. */
+  /** Focuses the field unless the author writes in another one. */
+  offerFocus: () => void
+  /** One step of the history, with the caret at the end unless the author writes in another field. */
   change: (change: (parts: ComposerPart[]) => ComposerPart[]) => void
   /** Begins anew: what stood there can't be brought back by undoing. */
   clear: () => void
@@ -115,8 +118,15 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
     ref,
     () => ({
       focus: () => editor.focus(),
+      offerFocus() {
+        if (!isWritingElsewhere(editor)) editor.focus()
+      },
       change(change) {
-        editor.update(() => $writeParts(change($readParts())), { discrete: true })
+        const $write = () => {
+          $writeParts(change($readParts()))
+          if (isWritingElsewhere(editor)) $setSelection(null)
+        }
+        editor.update($write, { discrete: true })
       },
       clear() {
         editor.update(() => $writeParts([]), { discrete: true })
@@ -174,6 +184,14 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
       {picker.list}
       {card.card}
     </div>
+  )
+}
+
+function isWritingElsewhere(editor: LexicalEditor): boolean {
+  const { activeElement } = document
+  return (
+    activeElement !== editor.getRootElement() &&
+    activeElement?.matches('input, textarea, [contenteditable=true]') === true
   )
 }
 

@@ -131,13 +131,14 @@ export function WritingPet({
           ? 'name'
           : undefined
 
-  const shownNotice = content === 'writing' ? notice : undefined
+  // A reached goal is cheered also where no words are shown, and that has to end, too.
+  const passingNotice = content === 'writing' || isCompletion(notice?.kind) ? notice : undefined
   useEffect(() => {
-    const time = shownNotice && shownFor(shownNotice.kind)
+    const time = passingNotice && shownFor(passingNotice.kind)
     if (!time || isAsked) return undefined
-    const timer = setTimeout(() => dismiss(shownNotice.id), time)
+    const timer = setTimeout(() => dismiss(passingNotice.id), time)
     return () => clearTimeout(timer)
-  }, [shownNotice, isAsked, dismiss])
+  }, [passingNotice, isAsked, dismiss])
 
   const ask = () => {
     clearTimeout(leaving.current)

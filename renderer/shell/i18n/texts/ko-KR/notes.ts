@@ -4,6 +4,7 @@ export const notes = {
   'editor.authorNote.label': '작가의 말',
   'editor.authorNote.placeholder': '독자에게 전할 말',
   'editor.authorNote.hint': '회차와 함께 공개되며 본문에는 들어가지 않습니다.',
+  'editor.authorNote.loadFailed': '작가의 말을 읽지 못했습니다.',
   'editor.authorNote.saveFailed': '아직 회차에 저장되지 않았습니다. 여기에 남겨 둡니다.',
   'editor.authorNote.other': '여기에 이렇게도 쓰여 있었습니다: ‘{text}’',
   'product.resume.title': '다음에 이어 쓸 곳',

@@ -91,6 +91,13 @@ test('an untouched note follows other windows, and one that is written over thei
   await draft.save()
   expect(chapter.note).toBe('Mine')
   expect(draft.getSnapshot()).toMatchObject({ value: 'Mine', other: 'Theirs again', isPending: false })
+  // Nobody has copied those words yet when the next ones have to make room.
+  for (const theirs of ['A third', 'Theirs again']) {
+    chapter.note = theirs
+    draft.edit(`Mine, ${theirs.length}`)
+    await draft.save()
+  }
+  expect(draft.getSnapshot().other).toBe('Theirs again\n\nA third')
 })
 
 test.each([

@@ -97,7 +97,7 @@ class ChapterAuthorNoteDraft {
       void this.save().catch(() => {})
     } else {
       // Somebody has written another one since, and that holds.
-      this.#publish({ other: left.text.trim() || undefined })
+      this.#publish({ other: withWords(this.#note.other, left.text) })
       this.#keep()
     }
   }
@@ -153,7 +153,8 @@ class ChapterAuthorNoteDraft {
       const isSaved = answer?.isSaved ?? true
       this.#known = answer?.note ?? note
       // The latest save wins, but nobody's words are lost.
-      const other = !isSaved && hidesNews(before, note, this.#known) ? this.#known : this.#note.other
+      const { other: kept } = this.#note
+      const other = !isSaved && hidesNews(before, note, this.#known) ? withWords(kept, this.#known) : kept
       if (!answer && note.trim()) keepText(`${this.#chapterId} note`, note)
       this.#publish({ isPending: !isSaved || this.#note.value !== note, hasFailed: false, other })
       this.#keep()
@@ -177,6 +178,13 @@ class ChapterAuthorNoteDraft {
 }
 
 const isSame = (one: string, other: string) => one.trim() === other.trim()
+
+/** Nobody may have copied yet what is there. */
+function withWords(there: string | undefined, words: string): string | undefined {
+  const added = words.trim()
+  if (!there || !added) return there || added || undefined
+  return there.includes(added) ? there : `${there}\n\n${added}`
+}
 
 function readKept(key: string): KeptNote | undefined {
   const kept = readUnsaved(key)?.value

@@ -3,6 +3,7 @@ import type { OpenChapter } from '../../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import {
   CopyButton,
+  ErrorState,
   quillVane,
   StatusMessage,
   Textarea,
@@ -13,15 +14,21 @@ import { acquireChapterAuthorNoteDraft } from './author-note-draft.ts'
 
 const MAX_LENGTH = 10_000
 
-type AuthorNoteDraft = ReturnType<typeof acquireChapterAuthorNoteDraft>
+interface AuthorNoteOfChapter {
+  draft: ReturnType<typeof acquireChapterAuthorNoteDraft>
+  /** Why it can't be said what the chapter has. */
+  readError: unknown
+  readAgain: () => Promise<void>
+}
 
 /** Held by the chapter's header, so that a note which a crash has left is saved as soon as its chapter opens. */
-export function useAuthorNote({ id, projectId }: OpenChapter): AuthorNoteDraft {
+export function useAuthorNote({ id, projectId }: OpenChapter): AuthorNoteOfChapter {
   const draft = acquireChapterAuthorNoteDraft(id)
-  const { value: stored } = useRead(`chapter note:${id}`, () => quillVane.getChapterNote({ id }), {
-    shows: ['outline'],
-    projectId,
-  })
+  const {
+    value: stored,
+    error: readError,
+    refresh: readAgain,
+  } = useRead(`chapter note:${id}`, () => quillVane.getChapterNote({ id }), { shows: ['outline'], projectId })
   useEffect(() => {
     if (stored !== undefined) draft.follow(stored)
   }, [draft, stored])
@@ -32,11 +39,17 @@ export function useAuthorNote({ id, projectId }: OpenChapter): AuthorNoteDraft {
     },
     [draft],
   )
-  return draft
+  return { draft, readError, readAgain }
 }
 
 /** What the author says to readers beside the chapter. It saves itself. */
-export function ChapterAuthorNote({ note: draft, language }: { note: AuthorNoteDraft; language: string }) {
+export function ChapterAuthorNote({
+  note: { draft, readError, readAgain },
+  language,
+}: {
+  note: AuthorNoteOfChapter
+  language: string
+}) {
   const { t } = useTranslation()
   const note = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
   const [hasFocus, setFocus] = useState(false)
@@ -47,24 +60,30 @@ export function ChapterAuthorNote({ note: draft, language }: { note: AuthorNoteD
       <Heading level={4} accessibilityLevel={2}>
         {label}
       </Heading>
-      <Textarea
-        label={label}
-        isLabelHidden
-        autoSize="short"
-        lang={language}
-        rows={2}
-        maxLength={MAX_LENGTH}
-        placeholder={t('editor.authorNote.placeholder')}
-        isReadOnly={!note.isRead}
-        value={note.value}
-        onChange={(value) => draft.edit(value)}
-        onFocus={() => setFocus(true)}
-        onBlur={() => {
-          setFocus(false)
-          save()
-        }}
-        className="mt-2"
-      />
+      {readError !== undefined && !note.isRead ? (
+        <ErrorState className="mt-2" retry={readAgain}>
+          {t('editor.authorNote.loadFailed')}
+        </ErrorState>
+      ) : (
+        <Textarea
+          label={label}
+          isLabelHidden
+          autoSize="short"
+          lang={language}
+          rows={2}
+          maxLength={MAX_LENGTH}
+          placeholder={t('editor.authorNote.placeholder')}
+          isReadOnly={!note.isRead}
+          value={note.value}
+          onChange={(value) => draft.edit(value)}
+          onFocus={() => setFocus(true)}
+          onBlur={() => {
+            setFocus(false)
+            save()
+          }}
+          className="mt-2"
+        />
+      )}
       {/* It keeps its line, or what stands below would move away from under the pointer. */}
       <Text type="supporting" as="p" className={hasFocus ? 'mt-1' : 'invisible mt-1'}>
         {t('editor.authorNote.hint')}
