@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
@@ -27,13 +27,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await computer?.dispose()
   await server?.close()
-})
-
-afterEach(async (context) => {
-  if (context.task.result?.state === 'fail') {
-    console.log('ASIDE', await program.page.locator('aside').last().innerText(), server.requests.length)
-    await program.page.screenshot({ path: '/tmp/keeper-pane.png' })
-  }
 })
 
 const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })

@@ -79,6 +79,7 @@ test('what the assistant saves meanwhile stands beside what the author writes, a
   program = await computer.start()
   const again = program.page
   await again.getByRole('link', { name: 'References' }).click()
+  await again.getByRole('tab', { name: 'Writing templates' }).click()
   await again.getByRole('link', { name: /A craft nobody wants/ }).click()
   await again.getByText(/but not saved/).waitFor()
   await again.getByRole('button', { name: 'Save', exact: true }).click()

@@ -76,10 +76,10 @@ test('settings say how sync stands and how much room there is, and a full cloud 
   const { page } = inTrain
   await inTrain.ask((api) => api.retrySyncNow())
   await page.evaluate("location.hash = '#/settings?tab=account'")
+  await page.reload() // it may have begun before sync was chosen
   await page.getByText('Everything is synced.').first().waitFor({ timeout: 40_000 })
   await page.getByRole('progressbar', { name: 'Cloud storage' }).waitFor()
   expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
-  await page.screenshot({ path: '/tmp/trust-panel.png' })
 
   backend.cloud.storageLimitBytes = 1
   await inTrain.ask(async (api) => {
@@ -88,7 +88,6 @@ test('settings say how sync stands and how much room there is, and a full cloud 
     await api.retrySyncNow()
   })
   await page.getByRole('main').getByText('Cloud storage is full.').waitFor({ timeout: 40_000 })
-  await page.screenshot({ path: '/tmp/trust-full.png' })
   backend.cloud.storageLimitBytes = 1024 ** 3
   await page.getByRole('main').getByRole('button', { name: 'Retry' }).click()
   await page.getByText('Everything is synced.').first().waitFor({ timeout: 40_000 })
@@ -164,5 +163,4 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
   for (const name of ['Tác phẩm', 'Chương', 'Quyển', 'Sửa khác nhau trên hai máy', 'Bị thay khi đồng bộ'])
     await page.getByRole('heading', { name, exact: true }).waitFor({ timeout: 5000 })
   expect(await accessibilityFaultsOf(page)).toEqual([])
-  await page.screenshot({ path: '/tmp/trust-trash.png', fullPage: true })
 })
