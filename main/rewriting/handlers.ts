@@ -54,7 +54,7 @@ export function registerRewriteHandlers(getDatabase: DatabaseAccessor): void {
       if (!stream.signal.aborted) page.push('agentRewriteStream', event)
     }
     void writeVersion(getDatabase, request, { signal: stream.signal, tell })
-      .then(() => stream.signal.aborted || noteRewrite(getDatabase(), request))
+      .then((isWritten) => isWritten && !stream.signal.aborted && noteRewrite(getDatabase(), request))
       .finally(stream.finish)
     return { sessionId }
   })

@@ -13,12 +13,12 @@ import { buildRewritePrompts } from './rewrite-prompts.ts'
 type WithoutSession<Event> = Event extends unknown ? Omit<Event, 'sessionId'> : never
 export type VersionNews = WithoutSession<RewriteStreamEvent>
 
-/** Has a passage written anew. Whatever goes wrong is told as the last piece of news. */
+/** Has a passage written anew, and answers whether it was. Whatever goes wrong is told as the last piece of news. */
 export async function writeVersion(
   getDatabase: DatabaseAccessor,
   request: RewriteRequest,
   { signal, tell }: { signal: AbortSignal; tell: (news: VersionNews) => void },
-): Promise<void> {
+): Promise<boolean> {
   try {
     // Nearby chapters are read, too.
     const { credential, ...prompts } = await accessToWords(getDatabase).read((db) => prepare(db, request))
@@ -32,8 +32,10 @@ export async function writeVersion(
       onDelta: (delta) => tell({ type: 'delta', delta }),
     })
     tell({ type: 'done', finalText })
+    return true
   } catch (error) {
     tell({ type: 'error', failure: sanitizeError(modelFailureForPages(error)) })
+    return false
   }
 }
 

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { SyncService } from '../../../proto/index.ts'
 import { SyncRunError } from '../runs/failures.ts'
 import type { CloudRequest } from '../session/lease.ts'
+import { SYNC_SNAPSHOT_TIMEOUT_MS } from '../session/limits.ts'
 
 const STATES = ['available', 'missing', 'pending', 'deleting', 'unknown'] as const
 export type PictureState = (typeof STATES)[number]
@@ -41,13 +42,15 @@ export function createPictureCalls({ apiUrl, transport }: PictureWays, request: 
         place,
       )
       if (!alreadyConfirmed)
-        await request(({ signal, timeoutMs }) =>
-          reach(url, {
-            method: 'PUT',
-            headers: { 'content-type': contentType },
-            body: Buffer.from(bytes),
-            signal: withTimeout(signal, timeoutMs),
-          }),
+        await request(
+          ({ signal, timeoutMs }) =>
+            reach(url, {
+              method: 'PUT',
+              headers: { 'content-type': contentType },
+              body: Buffer.from(bytes),
+              signal: withTimeout(signal, timeoutMs),
+            }),
+          SYNC_SNAPSHOT_TIMEOUT_MS,
         )
       await ask('confirm', { key }, z.unknown())
     },

@@ -7,6 +7,7 @@ import { publishNews, type ToolScope } from '../../assistant/index.ts'
 import { sliceToolResultText, type ToolInstance } from '../../assistant/record/index.ts'
 import { type WebFetchCode, WebFetchError } from '../../network/index.ts'
 import { forgetReadPage, recordReadPage } from '../../research/index.ts'
+import { warnErrorMetadata } from '../../runtime/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { createWebBatchProgress, webBatchTimeoutMs } from '../pages/batch.ts'
 import { withWebFetchRecovery } from '../pages/failures.ts'
@@ -49,7 +50,8 @@ interface FailedPage {
   requestedUrl: string
   url: string
   status: 'error'
-  errorCode: WebFetchCode
+  /** Missing where the program itself has failed. */
+  errorCode?: WebFetchCode
   error: string
 }
 
@@ -90,7 +92,8 @@ export const webFetch = (scope: ToolScope, readPageImpl = readWebPage) => {
           return { ...shown, ...(await recordEvidence(scope, page, shown, call)) }
         } catch (error) {
           // Whoever stops reading, or asks for the wrong part, has found nothing wrong with the page.
-          if (!batch.signal.aborted && !(error instanceof StaleCursorError)) await forgetReadPage(scope, url)
+          if (!batch.signal.aborted && !(error instanceof StaleCursorError))
+            await forgetReadPage(scope, url).catch(noteFailure)
           return failedPage(url, error, batch.signal)
         }
       }
@@ -128,6 +131,8 @@ async function recordEvidence(
     return { evidenceWarning: error instanceof Error ? error.message : String(error) }
   }
 }
+
+const noteFailure = (error: unknown) => warnErrorMetadata('[web] A page could not be read', error)
 
 const countUrls = (input: unknown): number => {
   const { urls } = (input ?? {}) as { urls?: unknown }
@@ -190,7 +195,12 @@ function failedPage(url: string, error: unknown, { aborted, reason }: AbortSigna
   const failure = isLate
     ? new WebFetchError('timeout', '网页批量任务已达到等待时限；已完成结果予以保留。')
     : error
-  if (!(failure instanceof WebFetchError)) throw failure
+  if (!(failure instanceof WebFetchError)) {
+    // The other pages of the call were read all the same.
+    noteFailure(failure)
+    const message = failure instanceof Error ? failure.message : String(failure)
+    return { requestedUrl: url, url, status: 'error', error: message }
+  }
   return {
     requestedUrl: url,
     url,
