@@ -28,6 +28,15 @@ export {
   PushMetadataOperationsRequestSchema,
 } from './gen/metadata/v1/metadata_pb.ts'
 export {
+  type BookCover as BookCoverMessage,
+  type OfficialBook as OfficialBookMessage,
+  OfficialBookSchema,
+  type OfficialPair as OfficialPairMessage,
+  type PublishedRanking as PublishedRankingMessage,
+  PublishedRankingSchema,
+  RankingsService,
+} from './gen/rankings/v1/rankings_pb.ts'
+export {
   type CompactedSnapshotHeader,
   type PushChapterYjsUpdateRequest,
   type PushCompactedSnapshotRequest,

@@ -19,12 +19,7 @@ export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
 export { forgetReadPage, recordReadPage } from './pages/index.ts'
 export { listReportNotes } from './reports/notes.ts'
 export { delegateReading } from './tasks/index.ts'
-export {
-  getResearchReport,
-  insertResearchReport,
-  type PersonalReport,
-  readPersonalReports,
-} from './reports/reports.ts'
+export { getResearchReport, insertResearchReport, readPersonalReports } from './reports/reports.ts'
 
 connectAssistantPorts({ describeResearch })
 connectRecordPorts({ whatMayBeStored, realValues: heldValues })

@@ -23,7 +23,13 @@ export { accessTo } from './database/access.ts'
 export { runFullIntegrityCheck, scheduleFullIntegrityCheck } from './database/integrity-check.ts'
 export { deviceConnectionOf } from './database/device-database.ts'
 export { connectNews, noteChange } from './database/news.ts'
-export { readSetting, SETTING_KEYS, writeSetting } from './database/settings.ts'
+export {
+  deleteSettings,
+  readDatedSetting,
+  readSetting,
+  SETTING_KEYS,
+  writeSetting,
+} from './database/settings.ts'
 export {
   type Connection,
   type LocalDataStatus,

@@ -8,7 +8,13 @@ import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
-import type { BookRequests, LibraryRequests, ReportRequests } from '../research/index.ts'
+import type {
+  BookRequests,
+  LibraryRequests,
+  OfficialBookRequests,
+  RankingRequests,
+  ReportRequests,
+} from '../research/index.ts'
 import type { ReviewRequests } from '../review/index.ts'
 import type { RewritingRequests } from '../rewriting/index.ts'
 import type { SkillRequests } from '../skills/index.ts'
@@ -52,6 +58,8 @@ interface RequestTypes
     TemplateRequests,
     ReportRequests,
     LibraryRequests,
+    RankingRequests,
+    OfficialBookRequests,
     LintRequests,
     ReviewRequests,
     BookRequests,

@@ -1,5 +1,6 @@
 // Books that authors bring to be taken apart, and the reports on how they work: as they are written, stored and read.
 export * from './analysis.ts'
+export { researchBookIdentity } from './book-identity.ts'
 export * from './books.ts'
 export {
   type LegacyResearchReport,
@@ -9,6 +10,7 @@ export {
 export * from './library.ts'
 export * from './notices.ts'
 export * from './quotations.ts'
+export * from './rankings.ts'
 export * from './reading-scope.ts'
 export * from './report-requests.ts'
 export * from './report-text.ts'

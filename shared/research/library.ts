@@ -1,5 +1,19 @@
 import type { Language } from '../text/index.ts'
 
+/** One of the author's own reports, as lists show it. */
+export interface PersonalReport {
+  id: string
+  title: string
+  bookTitle: string
+  bookAuthor: string
+  language: Language
+  createdAt: number
+  /** In the library of books, if it has been found there. */
+  bookId: string | null
+  genre: string | null
+  tags: string[]
+}
+
 /** A report in the list of all that the author can read. */
 export interface ResearchLibraryEntry {
   key: string

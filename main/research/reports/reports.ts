@@ -1,5 +1,6 @@
 import { parsedRecord } from '../../../shared/json.ts'
 import {
+  type PersonalReport,
   type ReportPlace,
   type ResearchReport,
   type ResearchReportSnapshot,
@@ -59,20 +60,6 @@ function originOf(officialBook: string | null): Pick<ResearchReport, 'origin' | 
     ...(typeof sourceUrl === 'string' && sourceUrl !== '' && { sourceUrl }),
     ...(!Number.isNaN(time) && { publishedAt: time }),
   }
-}
-
-/** A report as lists show it. */
-export interface PersonalReport {
-  id: string
-  title: string
-  bookTitle: string
-  bookAuthor: string
-  language: Language
-  createdAt: number
-  /** In the library of books, if it has been found there. */
-  bookId: string | null
-  genre: string | null
-  tags: string[]
 }
 
 /** The author's own reports, the newest first. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { REPORT_PLACES, researchReportText } from '../../../shared/research/index.ts'
+import { type PersonalReport, REPORT_PLACES, researchReportText } from '../../../shared/research/index.ts'
 import { comparableText, LANGUAGES } from '../../../shared/text/index.ts'
 import { DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
@@ -7,7 +7,7 @@ import { readRunTurnContext } from '../../assistant/record/index.ts'
 import { type Connection, noteChange, systemEnv } from '../../runtime/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { listReportNotes } from '../reports/notes.ts'
-import { getResearchReport, type PersonalReport, readPersonalReports } from '../reports/reports.ts'
+import { getResearchReport, readPersonalReports } from '../reports/reports.ts'
 
 const origin = z.enum(['local', 'official']).optional()
 const count = z.int().min(0)

@@ -45,7 +45,25 @@ export const SETTING_KEYS = {
   vaultOwner: 'sync.vaultOwner',
   /** Everything has been in the cloud once, and everything there was here. */
   isSyncPrepared: 'sync.is-prepared',
+
+  // web
+  /** What the program's service has published, as it was last read; what it is follows. */
+  cataloguePrefix: 'web.catalogue.',
+  rankingsPreferences: 'web.rankings-preferences',
 } as const
+
+/** Undefined when nothing was stored, or nothing that can be read. */
+export function readDatedSetting(
+  connection: Database,
+  key: string,
+): { value: unknown; updatedAt: number } | undefined {
+  const row = statement(
+    connection,
+    'SELECT value_json AS json, updated_at AS updatedAt FROM user_settings WHERE key = ?',
+  ).get(key) as { json: string; updatedAt: number } | undefined
+  const value = row && parsedJson(row.json)
+  return value === undefined ? undefined : { value, updatedAt: row!.updatedAt }
+}
 
 /** Undefined when nothing was stored, or nothing that can be read. */
 export function readSetting(connection: Database, key: string): unknown {
@@ -59,4 +77,18 @@ export function writeSetting(connection: Database, key: string, value: unknown, 
     `INSERT INTO user_settings (key, value_json, updated_at) VALUES (?, ?, ?)
      ON CONFLICT (key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at`,
   ).run(key, JSON.stringify(value), env.now())
+}
+
+/** Those whose keys begin so; `isKept` says which of them stay. */
+export function deleteSettings(
+  connection: Database,
+  prefix: string,
+  isKept: (key: string) => boolean = () => false,
+): void {
+  const keys = connection
+    .prepare<[string, string], string>('SELECT key FROM user_settings WHERE substr(key, 1, length(?)) = ?')
+    .pluck()
+    .all(prefix, prefix)
+  const remove = connection.prepare('DELETE FROM user_settings WHERE key = ?')
+  for (const key of keys) if (!isKept(key)) remove.run(key)
 }
