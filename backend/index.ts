@@ -21,6 +21,7 @@ const {
   LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds,
   LARKSPINDLE_BACKEND_MODELS: script,
   LARKSPINDLE_BACKEND_UPDATES: updates,
+  LARKSPINDLE_BACKEND_CATALOGUE: catalogue,
   LARKSPINDLE_BACKEND_PORTS: ports,
 } = process.env
 const backend = await startBackend({
@@ -28,6 +29,7 @@ const backend = await startBackend({
   accessTokenSeconds: accessTokenSeconds ? Number(accessTokenSeconds) : undefined,
   models: script ? (JSON.parse(readFileSync(script, 'utf8')) as GatewayScript) : undefined,
   updates,
+  catalogue,
   ports: ports ? (JSON.parse(ports) as OpenPort[]) : undefined,
 }).catch((error: unknown) => {
   console.error(

@@ -17,6 +17,9 @@ import { createModelGateway, type GatewayScript } from './models/gateway.ts'
 import type { AskedRequest } from './models/scripted-model.ts'
 import { Pictures } from './pictures/pictures.ts'
 import { pictureRoute } from './pictures/routes.ts'
+import { coversRoute, COVERS_PATH } from './rankings/covers.ts'
+import { officialPairs } from './rankings/official.ts'
+import { serveRankings } from './rankings/service.ts'
 import { signInPageRoute } from './sign-in-page/routes.ts'
 import { removeStoredFiles, storedBytes } from './storage.ts'
 import { Copies } from './sync/copies.ts'
@@ -26,7 +29,13 @@ import { updatesRoute } from './updates.ts'
 
 export interface Backend {
   /** The environment in which the program reaches this backend. */
-  addresses: Record<'LARKSPINDLE_API_URL' | 'LARKSPINDLE_GRPC_URL' | 'LARKSPINDLE_SYNC_GRPC_URL', string>
+  addresses: Record<
+    | 'LARKSPINDLE_API_URL'
+    | 'LARKSPINDLE_GRPC_URL'
+    | 'LARKSPINDLE_SYNC_GRPC_URL'
+    | 'LARKSPINDLE_COVER_STORAGE_ORIGIN',
+    string
+  >
   /** What its models were asked. */
   askedRequests: readonly AskedRequest[]
   /** What may happen to a cloud, for tests. */
@@ -51,7 +60,9 @@ interface BackendOptions {
   models?: GatewayScript
   /** Holds what is published besides the release notes. */
   updates?: string
-  /** For its three addresses, in the order of `Backend.addresses`; without them it opens its own. */
+  /** Holds charts of books and their pictures (`rankings/`). */
+  catalogue?: string
+  /** For its first three addresses, in the order of `Backend.addresses`; without them it opens its own. */
   ports?: readonly OpenPort[]
   now?: () => number
 }
@@ -66,6 +77,7 @@ export async function startBackend({
   accessTokenSeconds,
   models,
   updates,
+  catalogue,
   ports: [apiPort, grpcPort, syncGrpcPort] = [],
   now = Date.now,
 }: BackendOptions): Promise<Backend> {
@@ -94,6 +106,7 @@ export async function startBackend({
         '/images/': async (request, path) =>
           cloud.isOut(`images/${path}`) ? { status: 503 } : pictureRoutes(request, path),
         '/updates/': updatesRoute(updates),
+        [COVERS_PATH]: coversRoute(catalogue),
         ...(gateway && { '/v1/': (request, path) => gateway.route(request, path) }),
       }),
     ),
@@ -102,6 +115,12 @@ export async function startBackend({
   const grpc = await serveGrpc((router) => {
     gateway?.serve(router)
     serveMarketplace(router, { listings, callerOf: (context) => callerOf(sessions, context) })
+    serveRankings(router, {
+      catalogue,
+      officialPairs,
+      coversOrigin: api.url,
+      callerOf: (context) => callerOf(sessions, context),
+    })
     serveIdentity(router, {
       db,
       folder,
@@ -135,6 +154,7 @@ export async function startBackend({
       LARKSPINDLE_API_URL: api.url,
       LARKSPINDLE_GRPC_URL: grpc.url,
       LARKSPINDLE_SYNC_GRPC_URL: syncGrpc.url,
+      LARKSPINDLE_COVER_STORAGE_ORIGIN: api.url,
     },
     askedRequests: gateway?.requests ?? [],
     cloud,

@@ -22,9 +22,10 @@ export class TestCloud {
     this.backend = backend
   }
 
-  static async start(): Promise<TestCloud> {
+  /** `catalogue` is a folder with charts. */
+  static async start({ catalogue }: { catalogue?: string } = {}): Promise<TestCloud> {
     const folder = mkdtempSync(join(tmpdir(), 'test-cloud-'))
-    const cloud = new TestCloud(folder, await startBackend({ folder }))
+    const cloud = new TestCloud(folder, await startBackend({ folder, catalogue }))
     await cloud.signIn()
     return cloud
   }
