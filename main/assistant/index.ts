@@ -9,12 +9,9 @@ import {
 } from './attachments/index.ts'
 import { findStylesLeftOut } from './context/skill-context.ts'
 import {
-  beginAgentCommand,
-  completeCreateNovelCommand,
   connectRecordPorts,
   countActiveRuns,
   countSessionsWithActiveRun,
-  CREATE_NOVEL,
   deleteRevokedProjectSessions,
   interruptNonTerminalRuns,
   listLivingSessionRoots,
@@ -22,7 +19,7 @@ import {
   loadToolGroups,
   purgePitchBriefsForProject,
   reviveSessionTrees,
-  setActiveCommandProject,
+  takeOnNovel,
 } from './record/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { registerPitchBriefHandlers } from './requests/pitch.ts'
@@ -76,9 +73,7 @@ connectSkillPorts({ findStylesLeftOut })
 
 connectTemplatePorts({
   handOverNovel(connection, sessionId, projectId) {
-    beginAgentCommand(connection, sessionId, CREATE_NOVEL)
-    setActiveCommandProject(connection, sessionId, projectId)
-    completeCreateNovelCommand(connection, sessionId)
+    takeOnNovel(connection, sessionId, projectId)
     loadToolGroups(connection, sessionId, ['novel', 'planning'])
   },
 })

@@ -197,8 +197,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   review.REVIEWED_TEXTS_MIGRATION,
   assistant.EARLIER_WORDS_MIGRATION,
   assistant.GRANTED_BUDGET_MIGRATION,
+  templates.TEMPLATE_TURN_REVISIONS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 204
+export const SCHEMA_VERSION = 205

@@ -2212,6 +2212,7 @@ CREATE TABLE template_application_turns (
   author_decision TEXT NOT NULL,
   created_at INTEGER NOT NULL,
   plan_basis_hash TEXT,
+  plan_basis_revision INTEGER,
   PRIMARY KEY (run_id, application_id)
 );
 

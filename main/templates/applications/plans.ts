@@ -30,7 +30,7 @@ import {
   listApplications,
   type TemplateApplication,
 } from './rows.ts'
-import { keepRevision, readRevision } from './turns.ts'
+import { keepRevision, listPlannedAt, readRevision } from './turns.ts'
 
 // What the assistant and its author settle before there is a novel. Each change is a revision of the one plan, and only
 // the author's yes to the one before their eyes makes the novel.
@@ -43,17 +43,20 @@ export interface TemplateWish {
   isCommand: boolean
 }
 
-/** The way to the novel that the author wishes for, as far as it was begun. */
+/**
+ * The way to the novel that the author wishes for, as far as it was begun. Whoever names the template again while its novel
+ * is planned speaks of that one, also once it stands.
+ */
 export function findWishedApplication(
   connection: Connection,
   sessionId: string,
   { templateId, messageId, isCommand }: TemplateWish,
 ): TemplateApplication | undefined {
   const own = listApplications(connection, sessionId).filter((known) => known.templateId === templateId)
-  return (
-    own.find((known) => known.messageId === messageId) ??
-    (isCommand ? undefined : own.find(({ projectId }) => projectId === null))
-  )
+  const begun = own.find((known) => known.messageId === messageId)
+  if (begun || isCommand) return begun
+  const planned = listPlannedAt(connection, messageId)
+  return own.find(({ id }) => planned.includes(id))
 }
 
 /** Undefined when the author has deleted the template. */

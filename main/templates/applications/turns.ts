@@ -21,8 +21,10 @@ export function noteTemplateTurn(
 ): void {
   statement(
     connection,
-    `INSERT INTO template_application_turns (run_id, application_id, author_decision, created_at, plan_basis_hash)
-     SELECT @runId, id, @content, @now, plan_hash FROM template_applications
+    `INSERT INTO template_application_turns (
+       run_id, application_id, author_decision, created_at, plan_basis_hash, plan_basis_revision
+     )
+     SELECT @runId, id, @content, @now, plan_hash, plan_revision FROM template_applications
      WHERE session_id = @sessionId AND project_id IS NULL`,
   ).run({ sessionId, runId, content, now: env.now() })
 }
@@ -36,8 +38,11 @@ export function inheritTemplateTurns(
 ): void {
   statement(
     connection,
-    `INSERT INTO template_application_turns (run_id, application_id, author_decision, created_at, plan_basis_hash)
-     SELECT ?, application_id, author_decision, ?, plan_basis_hash FROM template_application_turns
+    `INSERT INTO template_application_turns (
+       run_id, application_id, author_decision, created_at, plan_basis_hash, plan_basis_revision
+     )
+     SELECT ?, application_id, author_decision, ?, plan_basis_hash, plan_basis_revision
+     FROM template_application_turns
      WHERE run_id = ?`,
   ).run(nextRunId, env.now(), sourceRunId)
 }
@@ -62,11 +67,24 @@ export function notePlanBasis(
 ): void {
   statement(
     connection,
-    `INSERT INTO template_application_turns (run_id, application_id, author_decision, created_at, plan_basis_hash)
-     VALUES (@runId, @id, '', @now, @hash)
-     ON CONFLICT DO UPDATE SET plan_basis_hash = excluded.plan_basis_hash`,
-  ).run({ runId, id, now: env.now(), hash: plan?.hash ?? null })
+    `INSERT INTO template_application_turns (
+       run_id, application_id, author_decision, created_at, plan_basis_hash, plan_basis_revision
+     )
+     VALUES (@runId, @id, '', @now, @hash, @revision)
+     ON CONFLICT DO UPDATE SET plan_basis_hash = excluded.plan_basis_hash,
+       plan_basis_revision = excluded.plan_basis_revision`,
+  ).run({ runId, id, now: env.now(), hash: plan?.hash ?? null, revision: plan?.revision ?? 0 })
 }
+
+/** The novels that were being planned when a message was written. */
+export const listPlannedAt = (connection: Connection, messageId: string): string[] =>
+  statement(
+    connection,
+    `SELECT t.application_id FROM template_application_turns t JOIN ai_assistant_runs r ON r.id = t.run_id
+     WHERE r.user_message_id = ?`,
+  )
+    .pluck()
+    .all(messageId) as string[]
 
 /** What a revision of a plan was, kept for as long as its conversation can go back to it. */
 export interface KeptRevision {
@@ -105,8 +123,10 @@ interface Left {
   projectId: string | null
   hash: string | null
   revision: number
-  /** Of the last run that is still there; undefined when none is. */
+  /** Of the last run that is still there. */
   basis: string | null
+  /** Runs of earlier versions have not noted it. */
+  basisRevision: number | null
   isKnown: number
 }
 
@@ -119,15 +139,19 @@ export function rewindTemplateApplications(connection: Connection, sessionId: st
     const applications = statement(
       connection,
       `SELECT a.id, a.project_id AS projectId, a.plan_hash AS hash, a.plan_revision AS revision,
-         last.plan_basis_hash AS basis, last.run_id IS NOT NULL AS isKnown
+         last.plan_basis_hash AS basis, last.plan_basis_revision AS basisRevision,
+         last.run_id IS NOT NULL AS isKnown
        FROM template_applications a
        LEFT JOIN template_application_turns last ON last.application_id = a.id AND last.run_id = (
          SELECT t.run_id FROM template_application_turns t JOIN ai_assistant_runs r ON r.id = t.run_id
          WHERE t.application_id = a.id ORDER BY r.turn_sequence DESC LIMIT 1)
        WHERE a.session_id = ?`,
     ).all(sessionId) as Left[]
-    const behind = applications.filter(({ isKnown, basis, hash }) => !isKnown || basis !== hash)
-    for (const { id, basis, revision } of behind) {
+    const behind = applications.filter(
+      ({ isKnown, basis, hash, basisRevision, revision }) =>
+        !isKnown || basis !== hash || (basisRevision ?? revision) !== revision,
+    )
+    for (const { id, basis, basisRevision, revision } of behind) {
       const kept = basis === null ? undefined : readRevision(connection, id, basis)
       if (kept)
         statement(
@@ -142,7 +166,7 @@ export function rewindTemplateApplications(connection: Connection, sessionId: st
           plan: JSON.stringify(kept.plan),
           source: JSON.stringify(kept.source),
           // The card of that revision is the one that the author still sees.
-          revision: Math.min(kept.revision, revision),
+          revision: basisRevision ?? Math.min(kept.revision, revision),
         })
       else statement(connection, 'DELETE FROM template_applications WHERE id = ?').run(id)
     }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { TemplateContent, TemplateDetail, TemplatePlan } from '../../../shared/templates/index.ts'
-import { findMadeProjectId } from '../../assistant/record/index.ts'
+import { beginAgentCommand, findMadeProjectId, getActiveAgentCommand } from '../../assistant/record/index.ts'
 import { createProject, getProjectInstructions } from '../../novel/index.ts'
 import { createTemplate, deleteTemplate, getTemplate, templatesSubsystem } from '../../templates/index.ts'
 import { toolsSubsystem } from '../index.ts'
@@ -81,6 +81,23 @@ test('a plan is changed in further messages, and two windows that confirm it mak
   expect(ownNovel()).toBe(one.projectId)
   expect((await talk.call([prepare({ ...atSea, title: 'Other' })]))[0]).toMatchObject({ code: 'READ_ONLY' })
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('has confirmed the novel plan')
+})
+
+test('whoever names the template again while its novel is planned asks for no second one', async () => {
+  await talk.call([prepare(FIRST)])
+  await talk.call([prepare(atSea)])
+  await decide(await plan(), 'confirm')
+  talk.references = []
+  expect((await talk.call([prepare({ ...atSea, title: 'Other' })]))[0]).toMatchObject({ code: 'READ_ONLY' })
+})
+
+test('a book that is being taken apart stays so while a novel is made', async () => {
+  const command = () => talk.database.read((db) => getActiveAgentCommand(db, talk.sessionId)?.name)
+  await talk.call([prepare(FIRST)])
+  await talk.database.writeTransaction((db) => beginAgentCommand(db, talk.sessionId, 'deconstruct'))
+  await decide(await plan(), 'confirm')
+  expect(command()).toBe('deconstruct')
+  expect(ownNovel()).not.toBeNull()
 })
 
 test('while a plan awaits its author, no other novel is made', async () => {
@@ -173,6 +190,18 @@ test('a message taken back takes its plan along, and lets go of the novel that c
   await sayInstead(0)
   expect(await talk.ask('templatePlanGet', place)).toBeNull()
   expect(novels()).toEqual(['Ribs'])
+})
+
+test('a plan that was refused and came again is the first one again, once the second message is taken back', async () => {
+  await talk.call([prepare(FIRST)])
+  const first = await plan()
+  await decide(first, 'cancel')
+  await talk.call([prepare(FIRST)])
+  expect(await plan()).toMatchObject({ revision: 2, hash: first.hash })
+  await sayInstead(1)
+  const { applicationId, sessionId, hash } = first
+  const again = await talk.ask('templatePlanGet', { applicationId, sessionId })
+  expect(again).toMatchObject({ revision: 1, hash, status: 'ready_for_review' })
 })
 
 test('in a novel a template serves that novel, also a message later, and its text can be changed and put back', async () => {

@@ -79,6 +79,27 @@ export function setActiveCommandProject(connection: Connection, sessionId: strin
     .run(projectId, sessionId)
 }
 
+/** Commands that are done once there is a novel. */
+const MAKES_NOVEL: ReadonlySet<string> = new Set([CREATE_NOVEL, 'create-novel-from-template'])
+
+/** A novel that was made whole becomes the conversation's own. A book that is being taken apart meanwhile is not done with that. */
+export function takeOnNovel(
+  connection: Connection,
+  sessionId: string,
+  projectId: string,
+  env: Env = systemEnv,
+): void {
+  const { name } = requireState(connection, sessionId)
+  requireProject(connection, projectId)
+  connection
+    .prepare(
+      `UPDATE ai_assistant_sessions SET active_command = ?, active_command_project_id = ?, updated_at = ?
+       WHERE id = ?`,
+    )
+    .run(name !== null && MAKES_NOVEL.has(name) ? null : name, projectId, env.now(), sessionId)
+  consumeIntoProject(connection, { sessionId, projectId }, env)
+}
+
 /** The novel of which this run has made the last part that was missing. */
 export const findNovelSetUpBy = (connection: Connection, runId: string): string | null =>
   (connection

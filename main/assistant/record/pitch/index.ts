@@ -22,4 +22,5 @@ export {
   endAgentCommand,
   getActiveAgentCommand,
   setActiveCommandProject,
+  takeOnNovel,
 } from './commands.ts'

@@ -279,3 +279,10 @@ export const SINGLE_STATE_TEMPLATES_MIGRATION: Migration = {
     UPDATE template_applications SET snapshot_json = json_remove(snapshot_json, '$.revision', '$.derivedFrom.revision');
   `,
 }
+
+/** The same plan may come again as another revision, and has a card of its own then. */
+export const TEMPLATE_TURN_REVISIONS_MIGRATION: Migration = {
+  version: 205,
+  name: 'template_turn_revisions',
+  sql: 'ALTER TABLE template_application_turns ADD COLUMN plan_basis_revision INTEGER;',
+}
