@@ -4,13 +4,13 @@ import { Fragment } from 'react'
 // signs, which nobody can type, stand around it on the way through the template.
 const BEGIN = '\uE000'
 const END = '\uE001'
-const PIECES = /(\uE000[^\uE001]*\uE001)/
+export const FILLED = /(\uE000[^\uE001]*\uE001)/
 
 export const tinted = (value: string): string => `${BEGIN}${value}${END}`
 
 export const FilledText = ({ text }: { text: string }) =>
   text
-    .split(PIECES)
+    .split(FILLED)
     .map((piece, index) => (
       <Fragment key={index}>
         {piece.startsWith(BEGIN) ? (

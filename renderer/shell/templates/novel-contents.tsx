@@ -4,6 +4,7 @@ import { Icon } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { FilledText } from './filled-text.tsx'
 import { type ProductItem, productGroups } from './product-groups.ts'
+import { ProductSkill } from './product-skill.tsx'
 
 interface NovelContentsProps {
   /** With all values filled in. */
@@ -66,8 +67,9 @@ export function ContentRows({ structure, language }: NovelContentsProps) {
   )
 }
 
-function Item({ item: { name, fields } }: { item: ProductItem }) {
+function Item({ item }: { item: ProductItem }) {
   const { t, lang } = useTranslation()
+  const { name, fields } = item
   return (
     <li className="wrap-anywhere whitespace-pre-line">
       <p className="manuscript font-semibold">{name}</p>
@@ -84,6 +86,7 @@ function Item({ item: { name, fields } }: { item: ProductItem }) {
           {text}
         </p>
       ))}
+      <ProductSkill item={item} />
     </li>
   )
 }

@@ -10,6 +10,7 @@ import {
 import {
   listTemplateAssets,
   TEMPLATE_ASSET_GROUPS,
+  type TemplateSkill,
   type TemplateStructure,
 } from '../../../shared/templates/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
@@ -21,6 +22,8 @@ export interface ProductItem {
   name: string
   kindKey?: MessageKey
   fields: { labelKey?: MessageKey; text: string }[]
+  /** What a skill tells the assistant, or the installed one that does. */
+  skill?: Pick<TemplateSkill, 'skillId' | 'bodyTemplate'>
 }
 
 export interface ProductGroup {
@@ -133,9 +136,10 @@ export function productGroups(structure: Partial<TemplateStructure>): ProductGro
       key: 'skills',
       labelKey: 'nav.skills',
       icon: WandSparkles,
-      items: (structure.skillsTemplate ?? []).map(({ id, name, displayName, description }, index) =>
-        itemOf(id ?? index, displayName || name, [[undefined, description]]),
-      ),
+      items: (structure.skillsTemplate ?? []).map((skill, index) => ({
+        ...itemOf(skill.id ?? index, skill.displayName || skill.name, [[undefined, skill.description]]),
+        skill,
+      })),
     },
   ]
   return groups.filter(({ items }) => items.length > 0)

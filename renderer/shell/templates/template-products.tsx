@@ -3,6 +3,7 @@ import type { TemplateStructure } from '../../../shared/templates/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { Selector } from '../shared-ui/selector.tsx'
 import { productGroups } from './product-groups.ts'
+import { ProductSkill } from './product-skill.tsx'
 import { TemplateText } from './template-text.tsx'
 
 /** What a template holds for a novel, one kind at a time, with its variables and choices. */
@@ -28,35 +29,39 @@ export function TemplateProducts({ structure }: { structure: TemplateStructure }
         onChange={(key) => setChosen(key ?? undefined)}
       />
       <ul>
-        {group.items.map(({ key, name, kindKey, fields }) => (
-          <li
-            key={key}
-            className="border-b border-(--color-border) py-3 wrap-anywhere whitespace-pre-line select-text last:border-0"
-          >
-            <p>
-              <span className="manuscript font-semibold">
-                <TemplateText text={name} parameters={parameters} choices={choices} />
-              </span>
-              {kindKey && (
-                <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
-                  {t(kindKey)}
+        {group.items.map((item) => {
+          const { key, name, kindKey, fields } = item
+          return (
+            <li
+              key={key}
+              className="border-b border-(--color-border) py-3 wrap-anywhere whitespace-pre-line select-text last:border-0"
+            >
+              <p>
+                <span className="manuscript font-semibold">
+                  <TemplateText text={name} parameters={parameters} choices={choices} />
                 </span>
-              )}
-            </p>
-            {fields.map(({ labelKey, text }) => (
-              <div key={text} className="mt-2">
-                {labelKey && (
-                  <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
-                    {t(labelKey)}
-                  </p>
+                {kindKey && (
+                  <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                    {t(kindKey)}
+                  </span>
                 )}
-                <p className="leading-6">
-                  <TemplateText text={text} parameters={parameters} choices={choices} />
-                </p>
-              </div>
-            ))}
-          </li>
-        ))}
+              </p>
+              {fields.map(({ labelKey, text }) => (
+                <div key={text} className="mt-2">
+                  {labelKey && (
+                    <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                      {t(labelKey)}
+                    </p>
+                  )}
+                  <p className="leading-6">
+                    <TemplateText text={text} parameters={parameters} choices={choices} />
+                  </p>
+                </div>
+              ))}
+              <ProductSkill item={item} parameters={parameters} choices={choices} />
+            </li>
+          )
+        })}
       </ul>
     </div>
   )

@@ -1,5 +1,4 @@
 import { Braces } from 'lucide-react'
-import { Fragment } from 'react'
 import {
   type TemplateChoice,
   type TemplateParameter,
@@ -9,43 +8,45 @@ import {
 import { Icon } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 
-interface TemplateTextProps {
-  text: string | undefined
+interface Named {
   parameters?: readonly TemplateParameter[]
   choices?: readonly TemplateChoice[]
 }
 
 /** A text of a template as its author reads it: variables by their names, and where a part depends on a choice. */
-export function TemplateText({ text = '', parameters = [], choices = [] }: TemplateTextProps) {
-  const { t } = useTranslation()
-  return tokensOf(text).map((token, index) => <Fragment key={index}>{shown(token)}</Fragment>)
+export const TemplateText = ({ text = '', ...named }: Named & { text: string | undefined }) =>
+  templateTokens(text).map((token, index) => <TemplateTokenText key={index} token={token} {...named} />)
 
-  function shown(token: TemplateToken) {
-    switch (token.kind) {
-      case 'text':
-        return token.value
-      case 'variable':
-        return (
-          <TemplateVariableToken
-            name={token.value}
-            parameter={parameters.find(({ key }) => key === token.value)}
-          />
-        )
-      case 'if': {
-        const label = choices.find(({ id }) => id === token.value)?.label ?? token.value
-        return <Sign>{t('templates.text.when', { label })}</Sign>
-      }
-      case 'else':
-        return <Sign>{t('templates.text.otherwise')}</Sign>
-      case 'endif':
-        return <Sign>{t('templates.text.end')}</Sign>
+export function TemplateTokenText({
+  token,
+  parameters = [],
+  choices = [],
+}: Named & { token: TemplateToken }) {
+  const { t } = useTranslation()
+  switch (token.kind) {
+    case 'text':
+      return token.value
+    case 'variable':
+      return (
+        <TemplateVariableToken
+          name={token.value}
+          parameter={parameters.find(({ key }) => key === token.value)}
+        />
+      )
+    case 'if': {
+      const label = choices.find(({ id }) => id === token.value)?.label ?? token.value
+      return <Sign>{t('templates.text.when', { label })}</Sign>
     }
+    case 'else':
+      return <Sign>{t('templates.text.otherwise')}</Sign>
+    case 'endif':
+      return <Sign>{t('templates.text.end')}</Sign>
   }
 }
 
 /** The same where only plain words can stand. */
 export const templateWords = (text: string, parameters: readonly TemplateParameter[] = []): string =>
-  tokensOf(text)
+  templateTokens(text)
     .map((token) => {
       if (token.kind === 'text') return token.value
       if (token.kind !== 'variable') return ''
@@ -54,7 +55,7 @@ export const templateWords = (text: string, parameters: readonly TemplateParamet
     .join('')
 
 /** What can't be read as such a text is shown as it was typed. */
-function tokensOf(text: string): TemplateToken[] {
+export function templateTokens(text: string): TemplateToken[] {
   try {
     return tokenizeTemplateText(text)
   } catch {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Button } from '../../../kit/index.ts'
 import {
   TemplateNovelDialog,
-  TemplateProducts,
+  TemplateReading,
   TemplateText,
   useTemplate,
   useTranslation,
@@ -21,7 +21,7 @@ export function TemplateArtifact({ artifact, onClose }: ArtifactViewerProps) {
   return (
     <ArtifactPage title={title} label={t('templates.kind')} onClose={onClose}>
       <ArtifactContent read={read} goneKey="templates.gone">
-        {({ structure }) =>
+        {({ structure, sections }) =>
           structure && (
             <div className="mt-1 flex flex-col gap-4">
               <p className="wrap-anywhere text-(--color-text-secondary) select-text">
@@ -34,7 +34,7 @@ export function TemplateArtifact({ artifact, onClose }: ArtifactViewerProps) {
               <div>
                 <Button size="sm" label={t('templates.novel.title')} onClick={() => setIsMakingNovel(true)} />
               </div>
-              <TemplateProducts structure={structure} />
+              <TemplateReading structure={structure} sections={sections} />
             </div>
           )
         }

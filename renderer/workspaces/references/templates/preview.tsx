@@ -5,6 +5,7 @@ import {
   FilledText,
   fillTemplate,
   productGroups,
+  ProductSkill,
   StatusMessage,
   templateFaultText,
   useTranslation,
@@ -101,6 +102,7 @@ export const Preview = memo(function Preview({
                   </p>
                 </div>
               ))}
+              <ProductSkill item={item} />
             </article>
           ))}
         </section>

@@ -1,0 +1,43 @@
+import { type TemplateChoice, type TemplateParameter } from '../../../shared/templates/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { Markdown } from '../markdown/markdown.tsx'
+import { Delayed } from '../shared-ui/states/delayed.tsx'
+import { ErrorState } from '../shared-ui/states/error-state.tsx'
+import { StatusMessage } from '../shared-ui/states/status-message.tsx'
+import { useSkill } from '../skills/use-skill.ts'
+import type { ProductItem } from './product-groups.ts'
+import { TemplateMarkdown } from './template-markdown.tsx'
+
+interface ProductSkillProps {
+  item: ProductItem
+  parameters?: readonly TemplateParameter[]
+  choices?: readonly TemplateChoice[]
+}
+
+/** What a skill that comes with a template tells the assistant. Whatever is no skill has no such text. */
+export function ProductSkill({ item: { name, skill }, ...named }: ProductSkillProps) {
+  if (!skill?.skillId && !skill?.bodyTemplate?.trim()) return null
+  return (
+    <div className="mt-2 border-s-2 border-(--color-border) ps-3 whitespace-normal">
+      {skill.skillId ? (
+        <InstalledSkill id={skill.skillId} name={name} />
+      ) : (
+        <TemplateMarkdown content={skill.bodyTemplate!} {...named} />
+      )}
+    </div>
+  )
+}
+
+function InstalledSkill({ id, name }: { id: string; name: string }) {
+  const { t } = useTranslation()
+  const { value: skill, error, refresh } = useSkill(id)
+  if (skill) return <Markdown content={skill.bodyMarkdown} />
+  if (error) return <ErrorState retry={refresh}>{t('settings.skills.loadFailed')}</ErrorState>
+  if (skill === null)
+    return <StatusMessage tone="warning">{t('templates.fault.skillMissing', { name })}</StatusMessage>
+  return (
+    <Delayed>
+      <StatusMessage tone="working">{t('common.loading')}</StatusMessage>
+    </Delayed>
+  )
+}
