@@ -14,8 +14,8 @@ export interface NovelPorts {
   keepUnsentWords(connection: Connection, projectId: string): void
   /** How the last cloud sync of a chapter failed; null when it did not. */
   readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunStatus | null
-  /** Brings the texts of chapters from the cloud. False when they cannot be had now; there may be none. */
-  pullChapterTexts(chapterIds: readonly string[]): Promise<boolean>
+  /** Brings the texts of chapters from the cloud. False when they cannot be had now, or when one was never sent there. */
+  pullChapterTexts(chapterIds: readonly string[], mayBeUnsent: boolean): Promise<boolean>
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
   /** The conversations of a novel that no other one started. */

@@ -13,15 +13,16 @@ import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { ChapterTextCycle } from './cycle.ts'
 import { CHAPTER_SYNC_INTERVAL_MS, PUSH_DEBOUNCE_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
-import { hasNeverPulled, owesWholeTexts } from './targets.ts'
+import { hasNeverPulled, lacksText, owesWholeTexts } from './targets.ts'
 
-let pullNow = async (_chapterIds: readonly string[]): Promise<boolean> => true
+let pullNow = async (_chapterIds: readonly string[], _mayBeUnsent: boolean): Promise<boolean> => true
 
 /**
- * Brings texts for which somebody waits. False when that takes too long or fails, and without a session if one was never
- * here. Where nobody has ever synced, none is missing.
+ * Brings texts for which somebody waits. False when that takes too long or fails, or when the cloud has none yet, unless that
+ * is all the same. Without a session it is known from the last pull. Where nobody has ever synced, none is missing.
  */
-export const pullChapterTexts = (chapterIds: readonly string[]): Promise<boolean> => pullNow(chapterIds)
+export const pullChapterTexts = (chapterIds: readonly string[], mayBeUnsent: boolean): Promise<boolean> =>
+  pullNow(chapterIds, mayBeUnsent)
 
 const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
 
@@ -73,16 +74,14 @@ export function startChapterYjsSync(
   }
   const stopListening = setChapterYjsPushSignal(signal)
   const nobodyWaits = pullNow
-  pullNow = async (chapterIds) => {
-    const session = manager.getCurrentSession()
-    if (!session)
-      return database.read(
-        (connection) => getVaultOwner(connection) === null || !hasNeverPulled(connection, chapterIds),
+  pullNow = async (chapterIds, mayBeUnsent) => {
+    const isHere = () =>
+      database.read((connection) =>
+        mayBeUnsent ? !hasNeverPulled(connection, chapterIds) : !lacksText(connection, chapterIds),
       )
-    const pulled = cycle.pull(session, chapterIds).then(
-      () => true,
-      () => false,
-    )
+    const session = manager.getCurrentSession()
+    if (!session) return database.read(getVaultOwner) === null || isHere()
+    const pulled = cycle.pull(session, chapterIds).then(isHere, () => false)
     return Promise.race([pulled, systemEnv.sleep(WAIT_FOR_TEXT_MS).then(() => false)])
   }
   return () => {

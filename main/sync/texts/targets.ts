@@ -6,17 +6,20 @@ export interface TargetChapter {
   projectId: string
 }
 
-/**
- * What a chapter owes the cloud or is owed: words that were written here, words that wait there, or a whole text that the
- * cloud has never seen.
- */
+/** The cloud has nothing of its text, which stands in `content` alone where nobody has opened the chapter for long. */
+const IS_NEW_TO_CLOUD = `(
+  coalesce(state.server_cursor, '0') = '0'
+  AND (length(chapters.yjs_state) > 0 OR trim(chapters.content) <> '')
+)`
+
+/** What a chapter owes the cloud or is owed: words that were written here, words that wait there, or its whole text. */
 const OWES = `(
   coalesce(state.pull_pending, 0)
   OR EXISTS (SELECT 1 FROM chapter_unsettled_updates AS unsettled WHERE unsettled.chapter_id = chapters.id)
   OR EXISTS (
     SELECT 1 FROM chapter_yjs_journal AS journal WHERE journal.chapter_id = chapters.id AND journal.synced_at IS NULL
   )
-  OR (coalesce(state.server_cursor, '0') = '0' AND length(chapters.yjs_state) > 0)
+  OR ${IS_NEW_TO_CLOUD}
 )`
 
 /** One that has failed waits for its time, or for the author. */
@@ -51,7 +54,7 @@ export function listConvergenceTargets(
 /** Whether more is to be done than to bring away what is being typed. */
 export function owesWholeTexts(connection: Connection, moment: Moment): boolean {
   const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND ${MAY_RUN} AND (
-    coalesce(state.pull_pending, 0) OR (coalesce(state.server_cursor, '0') = '0' AND length(chapters.yjs_state) > 0)
+    coalesce(state.pull_pending, 0) OR ${IS_NEW_TO_CLOUD}
   ) LIMIT 1`
   return statement(connection, find).get(moment) !== undefined
 }
@@ -98,6 +101,13 @@ export function listGivenChapters(connection: Connection, ids: readonly string[]
 export function hasNeverPulled(connection: Connection, chapterIds: readonly string[]): boolean {
   const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))
     AND coalesce(state.pull_pending, 1) LIMIT 1`
+  return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
+}
+
+/** Whether nobody has ever sent the text of any of these chapters. */
+export function lacksText(connection: Connection, chapterIds: readonly string[]): boolean {
+  const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))
+    AND coalesce(state.server_cursor, '0') = '0' LIMIT 1`
   return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
 }
 

@@ -24,6 +24,7 @@ import { pullChapterTexts, startChapterYjsSync } from './install.ts'
 let cloud: TestCloud
 let desk: SyncedComputer
 let train: SyncedComputer
+let projectId: string
 let chapterId: string
 
 beforeAll(async () => {
@@ -36,7 +37,7 @@ beforeEach(async () => {
   cloud.backend.cloud.beginDataset(cloud.userId)
   desk = new SyncedComputer(cloud)
   train = new SyncedComputer(cloud)
-  const projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
+  projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
   chapterId = await desk.do((db) => createChapter(db, { projectId }).id)
   await desk.edit(chapterId, (editor) => editor.write('The tide went out.'))
   await sync(desk, train)
@@ -103,15 +104,35 @@ test('without a session a text is on its way until it has been here, unless nobo
     openSession: () => late.session,
   })
   onTestFinished(startChapterYjsSync(manager, { database: late.db, news: late.news }))
-  expect(await pullChapterTexts([chapterId])).toBe(true)
+  expect(await pullChapterTexts([chapterId], false)).toBe(true)
   await late.do((db) => bindVaultOwner(db, cloud.userId))
-  expect(await pullChapterTexts([chapterId])).toBe(false)
+  expect(await pullChapterTexts([chapterId], false)).toBe(false)
   await late.texts.pull(late.session, [chapterId])
-  expect(await pullChapterTexts([chapterId])).toBe(true)
+  expect(await pullChapterTexts([chapterId], false)).toBe(true)
+
+  // Its row has come, but nobody has sent its text.
+  const unsent = await desk.do((db) => createChapter(db, { projectId }).id)
+  await desk.syncRows()
+  await late.syncRows()
+  await late.texts.pull(late.session, [unsent])
+  expect(await pullChapterTexts([chapterId, unsent], false)).toBe(false)
+  expect(await pullChapterTexts([unsent], true)).toBe(true)
+})
+
+test('a chapter that nobody has opened since its text stood in another column reaches the other computer', async () => {
+  const id = await desk.do((db) => createChapter(db, { projectId }).id)
+  await desk.do((db) =>
+    db
+      .prepare(
+        'UPDATE chapters SET yjs_state = NULL, content = (SELECT content FROM chapters WHERE id = ?) WHERE id = ?',
+      )
+      .run(chapterId, id),
+  )
+  await sync(desk, train)
+  expect(await train.read(id)).toContain('The tide went out.')
 })
 
 test('a chapter that is opened elsewhere before its text was ever sent has no line too many afterwards', async () => {
-  const projectId = await desk.do((db) => db.prepare('SELECT id FROM projects').pluck().get() as string)
   const id = await desk.do((db) => createChapter(db, { projectId }).id)
   await desk.syncRows()
   await train.syncRows()
@@ -155,7 +176,6 @@ test('a chapter that comes back to life has its unsent words, and the next delet
 })
 
 test('a long day of writing reaches the other computer when the first contact has broken', async () => {
-  const projectId = await desk.do((db) => db.prepare('SELECT id FROM projects').pluck().get() as string)
   const id = await desk.do((db) => createChapter(db, { projectId }).id)
   await desk.edit(id, (editor) => editor.write('Start.'))
   await desk.syncRows()

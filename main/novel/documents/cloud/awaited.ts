@@ -5,9 +5,14 @@ import { novelPorts } from '../../ports.ts'
 
 /**
  * Rows of chapters come from the cloud before their texts. Such a chapter is not empty: whoever wants to read it or write in
- * it waits here for its text, and is refused when it cannot be had.
+ * it waits here for its text, and is refused when it cannot be had. An editor also opens one whose text another computer has
+ * yet to send: both begin with the same paragraph.
  */
-export async function awaitChapterTexts(db: LocalDatabase, chapterIds: readonly string[]): Promise<void> {
+export async function awaitChapterTexts(
+  db: LocalDatabase,
+  chapterIds: readonly string[],
+  { mayBeUnsent = false } = {},
+): Promise<void> {
   const awaited = db.read((connection) =>
     statement(
       connection,
@@ -18,6 +23,6 @@ export async function awaitChapterTexts(db: LocalDatabase, chapterIds: readonly 
       .pluck()
       .all(JSON.stringify(chapterIds)),
   ) as string[]
-  if (awaited.length === 0 || (await novelPorts.pullChapterTexts(awaited))) return
+  if (awaited.length === 0 || (await novelPorts.pullChapterTexts(awaited, mayBeUnsent))) return
   throw new AppIpcError('NETWORK', IPC_ERROR_TOKENS.network, { reason: 'text_awaited' })
 }

@@ -28,7 +28,7 @@ export async function handleConnect(
       ids: { chapterId },
     }),
   )
-  await service.awaitText(chapterId)
+  await service.awaitText(chapterId, { mayBeUnsent: true })
   const connectionToken = systemEnv.uuid()
   const { windowId } = page
   await service.acquire(chapterId, { kind: 'connection', token: connectionToken, windowId })

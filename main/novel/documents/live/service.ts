@@ -240,8 +240,8 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
   }
 
   /** Resolves when the chapter's text is here, and rejects when it cannot be had. */
-  awaitText(chapterId: string): Promise<void> {
-    return awaitChapterTexts(this.db, [chapterId])
+  awaitText(chapterId: string, options?: { mayBeUnsent: boolean }): Promise<void> {
+    return awaitChapterTexts(this.db, [chapterId], options)
   }
 
   async getLiveBody(chapterId: string): Promise<LiveChapterBody> {
