@@ -70,7 +70,7 @@ export function nextCursor(copy: Database.Database): number {
 /** As after a loss of everything: the dataset is empty, and another one. */
 export function beginDataset(copy: Database.Database): void {
   copy.exec(`
-    DELETE FROM entities; DELETE FROM updates; DELETE FROM update_keys; DELETE FROM deletions;
+    DELETE FROM entities; DELETE FROM updates; DELETE FROM update_keys; DELETE FROM done_deletions;
     DELETE FROM gone_novels; DELETE FROM freed_texts;
   `)
   copy
@@ -90,7 +90,7 @@ export function cleanUp(copy: Database.Database): void {
     ) AND NOT EXISTS (
       SELECT 1 FROM entities AS other WHERE NOT other.is_deleted AND other.payload LIKE '%' || entities.local_id || '%'
     );
-    DELETE FROM gone_novels; DELETE FROM freed_texts; DELETE FROM deletions;
+    DELETE FROM gone_novels; DELETE FROM freed_texts; DELETE FROM done_deletions;
     UPDATE dataset SET gc_epoch = gc_epoch + 1;
   `)
 }
@@ -142,9 +142,9 @@ const SCHEMA = `
     cursor INTEGER NOT NULL
   ) STRICT;
 
-  CREATE TABLE IF NOT EXISTS deletions (
+  DROP TABLE IF EXISTS deletions;
+  CREATE TABLE IF NOT EXISTS done_deletions (
     command_id TEXT PRIMARY KEY,
-    is_kept INTEGER NOT NULL,
     freed_bytes INTEGER NOT NULL
   ) STRICT;
   -- Novels that were deleted for good, and chapters whose texts were: nobody sends anything there any more.

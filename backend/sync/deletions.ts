@@ -5,10 +5,14 @@ import { findEntity, type StoredEntity } from './rows.ts'
 export interface ContentDeletion {
   /** Under which it is asked for, however often. */
   commandId: string
-  deviceId: string
   entityType: string
   targetId: string
-  knownCursor: number
+  /** How far whoever deletes had read the rows. */
+  knownCursor: string
+  /** The same for the texts of chapters, by their ids. */
+  textCursors: Readonly<Record<string, string>>
+  /** The keys of updates that they have sent themselves and not read back. */
+  ownUpdateIds: readonly string[]
 }
 
 export interface Deleted {
@@ -21,40 +25,67 @@ export interface Deleted {
 /** Deletes a novel for good, or the text of a deleted chapter, once for each command. */
 export function deleteContent(copy: Database, deletion: ContentDeletion, now: number): Deleted {
   const { commandId, entityType, targetId } = deletion
-  const done = copy
-    .prepare('SELECT is_kept AS isKept, freed_bytes AS freedBytes FROM deletions WHERE command_id = ?')
-    .get(commandId) as { isKept: 0 | 1; freedBytes: number } | undefined
-  if (done) return { isKept: done.isKept === 1, freedBytes: done.freedBytes, pictures: [] }
+  const freedBefore = copy
+    .prepare('SELECT freed_bytes FROM done_deletions WHERE command_id = ?')
+    .pluck()
+    .get(commandId) as number | undefined
+  if (freedBefore !== undefined) return { isKept: false, freedBytes: freedBefore, pictures: [] }
   const held = findEntity(copy, entityType, targetId)
   const isNovel = entityType === 'projects'
-  const isKept = isNovel ? hasChangedSince(copy, deletion) : held?.isDeleted === 0
+  const isKept = isNovel
+    ? hasChangedSince(copy, deletion)
+    : held?.isDeleted === 0 || hasUnreadText(copy, targetId, deletion)
   const deleted = { isKept, freedBytes: 0, pictures: [] }
-  if (held && !held.isGone && !isKept)
+  if (isKept) return deleted
+  if (held && !held.isGone)
     Object.assign(deleted, isNovel ? freeNovel(copy, held, now) : { freedBytes: freeText(copy, targetId) })
   copy
-    .prepare('INSERT INTO deletions (command_id, is_kept, freed_bytes) VALUES (?, ?, ?)')
-    .run(commandId, Number(isKept), deleted.freedBytes)
+    .prepare('INSERT INTO done_deletions (command_id, freed_bytes) VALUES (?, ?)')
+    .run(commandId, deleted.freedBytes)
   return deleted
 }
 
 const ASSETS_OF_NOVEL = `SELECT local_id FROM entities
   WHERE entity_type = 'assets' AND payload ->> 'project_id' = @projectId`
 
-/** Whoever deleted the novel has never seen what others have written since. */
-function hasChangedSince(copy: Database, { targetId, deviceId, knownCursor }: ContentDeletion): boolean {
+/** Whoever deleted the novel has never seen what was written since. What the cloud itself has changed nobody has written. */
+function hasChangedSince(copy: Database, deletion: ContentDeletion): boolean {
+  const { targetId: projectId, knownCursor } = deletion
+  const changed = copy
+    .prepare(
+      `SELECT 1 FROM entities
+       WHERE cursor > CAST(@knownCursor AS INTEGER) AND device_id <> '' AND NOT is_deleted AND (
+         (entity_type = 'projects' AND local_id = @projectId) OR payload ->> 'project_id' = @projectId
+         OR (payload ->> 'project_id' IS NULL AND payload ->> 'asset_id' IN (${ASSETS_OF_NOVEL}))
+       ) LIMIT 1`,
+    )
+    .get({ projectId, knownCursor })
+  if (changed) return true
+  const chapters = copy
+    .prepare(
+      `SELECT local_id FROM entities
+       WHERE entity_type = 'chapters' AND payload ->> 'project_id' = ? AND NOT is_deleted`,
+    )
+    .pluck()
+    .all(projectId) as string[]
+  return chapters.some((chapterId) => hasUnreadText(copy, chapterId, deletion))
+}
+
+function hasUnreadText(
+  copy: Database,
+  chapterId: string,
+  { knownCursor, textCursors, ownUpdateIds }: ContentDeletion,
+): boolean {
+  // A snapshot in the place of an own update also holds what stood before it.
   const find = copy.prepare(
-    `SELECT 1 FROM entities
-     WHERE cursor > @knownCursor AND device_id NOT IN (@deviceId, '') AND NOT is_deleted AND (
-       (entity_type = 'projects' AND local_id = @projectId) OR payload ->> 'project_id' = @projectId
-       OR (payload ->> 'project_id' IS NULL AND payload ->> 'asset_id' IN (${ASSETS_OF_NOVEL}))
-     )
-     UNION ALL
-     SELECT 1 FROM updates WHERE cursor > @knownCursor AND device_id <> @deviceId AND chapter_id IN (
-       SELECT local_id FROM entities
-       WHERE entity_type = 'chapters' AND payload ->> 'project_id' = @projectId AND NOT is_deleted
+    `SELECT 1 FROM updates WHERE chapter_id = ? AND cursor > CAST(? AS INTEGER) AND (
+       is_compacted OR cursor NOT IN (
+         SELECT cursor FROM update_keys WHERE key IN (SELECT value FROM json_each(?))
+       )
      ) LIMIT 1`,
   )
-  return find.get({ projectId: targetId, deviceId, knownCursor }) !== undefined
+  const cursor = textCursors[chapterId] ?? knownCursor
+  return find.get(chapterId, cursor, JSON.stringify(ownUpdateIds)) !== undefined
 }
 
 /** Nobody sends it anything until its row lives again. */

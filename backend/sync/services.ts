@@ -131,7 +131,7 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
       const deleted = copy
         .transaction(() => {
           assertFence(fenceOf(copy), request, MetadataFenceViolationSchema)
-          return deleteContent(copy, { ...request, knownCursor: Number(request.knownCursor) }, now())
+          return deleteContent(copy, request, now())
         })
         .immediate()
       for (const key of deleted.pictures) parts.pictures.remove(parts.callerOf(context), key)

@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import {
   connectNovelPorts,
@@ -11,6 +14,7 @@ import {
   listProjects,
   purgeExpiredNovels,
   purgeProject,
+  restoreChapterRecovery,
   restoreProject,
   updateProjectOpenState,
 } from '../novel/index.ts'
@@ -319,6 +323,48 @@ test('who deletes a novel without having read what is in the cloud of it gets it
     expect(await computer.read(chapterId)).toContain('Nobody had asked.')
   }
 })
+
+test('a copied folder takes nothing away that was written in the other one', async () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'copied-')), 'app.sqlite')
+  onTestFinished(() => rmSync(dirname(path), { recursive: true }))
+  writeFileSync(
+    path,
+    desk.db.read((db) => db.serialize()),
+  )
+  const copy = new SyncedComputer(cloud, path)
+  onTestFinished(() => copy.db.close())
+  const added = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
+  await desk.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await sync(desk)
+  await deleteForGood(copy)
+  await sync(copy, copy, desk)
+  for (const computer of [copy, desk]) {
+    expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+    expect(await computer.read(chapterId)).toContain('Nobody had asked.')
+    expect(computer.all('SELECT 1 FROM chapters WHERE id = ? AND deleted_at IS NULL', added)).toHaveLength(1)
+  }
+})
+
+test.each(['its copy', 'the restored chapter'])(
+  'what others had written in a chapter that is deleted here unread stands in %s',
+  async (place) => {
+    await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+    await train.syncTexts()
+    await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+    const [copy] = desk.db.read((db) => listChapterRecovery(db))
+    const restored =
+      place === 'its copy' ? undefined : await desk.do((db) => restoreChapterRecovery(db, copy!.id).chapterId)
+    await desk.syncRows()
+    const inCloud = () => desk.session.texts.inspect([chapterId])
+    expect(await inCloud()).toMatchObject({ bodies: [{ exists: true }] })
+    desk.restart()
+    await sync(desk, desk)
+    expect(await inCloud()).toMatchObject({ bodies: [{ exists: false }] })
+    const kept = "SELECT package_json ->> '$.chapter.plain_text' AS text FROM chapter_recovery_packages"
+    const text = restored ? await desk.read(restored) : JSON.stringify(desk.all(kept))
+    expect(text).toMatch(/The lamp answered\..+Nobody had asked\./s)
+  },
+)
 
 test('of novels that are deleted one after the other none comes back', async () => {
   const other = await createNovel(train, 'Ebb')

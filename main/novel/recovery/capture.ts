@@ -88,6 +88,30 @@ export function captureChapterRecovery(
     })
 }
 
+/** Others had written more in the chapter than was known here when it was deleted: its copy gets that, too. */
+export function addToChapterRecovery(
+  connection: Connection,
+  chapterId: string,
+  updates: readonly Uint8Array[],
+): void {
+  const kept = connection
+    .prepare(
+      `SELECT package_json AS json, yjs_state AS state FROM chapter_recovery_packages
+       WHERE source_chapter_id = ? AND length(yjs_state) > 0`,
+    )
+    .get(chapterId) as { json: string; state: Buffer } | undefined
+  if (!kept) return
+  const state = mergeUpdates([new Uint8Array(kept.state), ...updates])
+  const { content, plainText, wordCount } = projectYjsState(state)
+  const whole = JSON.parse(kept.json) as ChapterRecoveryPackage
+  Object.assign(whole.chapter, { content, plain_text: plainText, word_count: wordCount })
+  connection
+    .prepare(
+      'UPDATE chapter_recovery_packages SET package_json = ?, yjs_state = ? WHERE source_chapter_id = ?',
+    )
+    .run(JSON.stringify(whole), state, chapterId)
+}
+
 /**
  * A chapter that was deleted here lives on elsewhere, and its row is back: it gets its text from its copy, with the words
  * that nobody else has seen, and what it had brought into the story. The copy goes, or the next deletion would keep none of

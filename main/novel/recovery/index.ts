@@ -1,5 +1,10 @@
 // What a deleted chapter or volume leaves behind: a copy that can be restored, and the facts that go with it.
-export { captureChapterRecovery, type ChapterRecoveryPackage, reviveChapter } from './capture.ts'
+export {
+  addToChapterRecovery,
+  captureChapterRecovery,
+  type ChapterRecoveryPackage,
+  reviveChapter,
+} from './capture.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
 export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph } from './owned-graph.ts'
 export {

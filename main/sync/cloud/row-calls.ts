@@ -113,11 +113,20 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
 
     /** Deletes something for good, or says how far that has come. */
     async delete(deviceId: string, deletion: CloudDeletion, fence: DatasetFence) {
-      const { id: commandId, kind, targetId, knownCursor } = deletion
+      const { id: commandId, kind, targetId, knownCursor, textCursors, ownUpdateIds } = deletion
       const entityType = kind === 'chapter' ? 'chapters' : 'projects'
       const answer = await request((options) =>
         client.startContentDeletion(
-          { deviceId, commandId, entityType, targetId, knownCursor, ...fenceFields(fence) },
+          {
+            deviceId,
+            commandId,
+            entityType,
+            targetId,
+            knownCursor,
+            textCursors,
+            ownUpdateIds: [...ownUpdateIds],
+            ...fenceFields(fence),
+          },
           options,
         ),
       )

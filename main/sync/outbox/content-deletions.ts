@@ -11,15 +11,23 @@ interface Content {
   id: string
   projectId: string
   title: unknown
-  /** How far the cloud's feed had been read: what others have written since is not meant. */
+  /** How far the cloud's feed had been read: what was written since is not meant. */
   knownCursor?: string
-  /** The same for the texts of its chapters, which are read by themselves. */
-  textCursors?: Record<string, string>
+  texts: KnownTexts
+}
+
+/** What was known of the texts that go. */
+interface KnownTexts {
+  /** How far each had been read in the cloud, by its chapter. */
+  textCursors: Record<string, string>
+  /** What this computer has sent itself and not read back. */
+  ownUpdateIds: string[]
 }
 
 /** One unfinished deletion of the same thing is enough. */
 function enqueueContentDeletion(connection: Connection, owner: string, content: Content, env: Env): void {
-  const { kind, id, title, ...payload } = content
+  const { kind, id, title, texts, ...rest } = content
+  const payload = { ...rest, ...texts }
   statement(
     connection,
     `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, payload_json, display_title, created_at)
@@ -37,7 +45,25 @@ export function enqueueChapterDeletion(
   const owner = getVaultOwner(connection)
   if (owner === null) return
   const title = statement(connection, 'SELECT title FROM chapters WHERE id = ?').pluck().get(chapterId)
-  enqueueContentDeletion(connection, owner, { kind: 'chapter', id: chapterId, projectId, title }, env)
+  const texts = readKnownTexts(connection, [chapterId])
+  enqueueContentDeletion(connection, owner, { kind: 'chapter', id: chapterId, projectId, title, texts }, env)
+}
+
+function readKnownTexts(connection: Connection, chapterIds: readonly string[]): KnownTexts {
+  const ids = JSON.stringify(chapterIds)
+  const cursors = statement(
+    connection,
+    `SELECT value, coalesce(server_cursor, '0') FROM json_each(?)
+     LEFT JOIN chapter_yjs_sync_state ON chapter_id = value`,
+  )
+  const own = statement(
+    connection,
+    'SELECT id FROM chapter_unsettled_updates WHERE chapter_id IN (SELECT value FROM json_each(?))',
+  )
+  return {
+    textCursors: Object.fromEntries(cursors.raw().all(ids) as [string, string][]),
+    ownUpdateIds: own.pluck().all(ids) as string[],
+  }
 }
 
 /**
@@ -57,15 +83,11 @@ export function enqueueProjectDeletion(
     return
   }
   const title = statement(connection, 'SELECT title FROM projects WHERE id = ?').pluck().get(projectId)
-  const texts = connection
-    .prepare(
-      `SELECT chapters.id, coalesce(state.server_cursor, '0') FROM chapters
-       LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
-       WHERE chapters.project_id = ? AND chapters.deleted_at IS NULL`,
-    )
-    .raw()
-    .all(projectId) as [string, string][]
-  const known = { knownCursor: readSeenCursor(connection), textCursors: Object.fromEntries(texts) }
+  const chapterIds = connection
+    .prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
+    .pluck()
+    .all(projectId) as string[]
+  const known = { knownCursor: readSeenCursor(connection), texts: readKnownTexts(connection, chapterIds) }
   enqueueContentDeletion(
     connection,
     owner,
@@ -75,12 +97,11 @@ export function enqueueProjectDeletion(
 }
 
 /** A deletion that the cloud has not finished. */
-export interface CloudDeletion {
+export interface CloudDeletion extends KnownTexts {
   id: string
   kind: DeletedKind
   targetId: string
   knownCursor: string
-  textCursors: ReadonlyMap<string, string>
   attempts: number
 }
 
@@ -95,14 +116,20 @@ export function listDueCloudDeletions(
 ): CloudDeletion[] {
   const deletions = statement(
     connection,
-    `SELECT id, kind, dedupe_key AS targetId, coalesce(payload_json ->> 'knownCursor', '0') AS knownCursor,
-       coalesce(payload_json -> 'textCursors', '{}') AS textCursors, attempts FROM ${DUE}
+    `SELECT id, kind, dedupe_key AS targetId, payload_json AS payload, attempts FROM ${DUE}
      ORDER BY next_attempt_at, created_at, id LIMIT ?`,
-  ).all(owner, now, limit) as (Omit<CloudDeletion, 'textCursors'> & { textCursors: string })[]
-  return deletions.map((deletion) => ({
-    ...deletion,
-    textCursors: new Map(Object.entries(JSON.parse(deletion.textCursors) as Record<string, string>)),
-  }))
+  ).all(owner, now, limit) as (Pick<CloudDeletion, 'id' | 'kind' | 'targetId' | 'attempts'> & {
+    payload: string
+  })[]
+  return deletions.map(({ payload, ...deletion }) => {
+    const known = JSON.parse(payload) as Partial<CloudDeletion>
+    return {
+      ...deletion,
+      knownCursor: known.knownCursor ?? '0',
+      textCursors: known.textCursors ?? {},
+      ownUpdateIds: known.ownUpdateIds ?? [],
+    }
+  })
 }
 
 export function hasDueCloudDeletions(connection: Connection, owner: string, now: number): boolean {
@@ -151,6 +178,43 @@ export function recordCloudDeletionFailure(
   ).run(Math.min(attempts + 1, MAX_ATTEMPTS), now + delay, failure, id)
 }
 
+/** From one look whether a chapter's text may go to the next. */
+const UNREAD_MS = 60_000
+
+/** There is something to do first. */
+export function postponeCloudDeletion(connection: Connection, id: string, now: number): void {
+  statement(connection, 'UPDATE cloud_deletion_outbox SET next_attempt_at = ? WHERE id = ?').run(
+    now + UNREAD_MS,
+    id,
+  )
+}
+
+/** The text of a chapter that was deleted here and is still in the cloud. */
+export interface TextToFree {
+  chapterId: string
+  /** How far it has been read. */
+  cursor: string
+}
+
+export function listTextsToFree(connection: Connection, owner: string, limit: number): TextToFree[] {
+  return statement(
+    connection,
+    `SELECT dedupe_key AS chapterId, coalesce(payload_json -> 'textCursors' ->> dedupe_key, '0') AS cursor
+     FROM cloud_deletion_outbox WHERE owner_user_id = ? AND kind = 'chapter' AND cloud_stage <> 'complete'
+     ORDER BY created_at, id LIMIT ?`,
+  ).all(owner, limit) as TextToFree[]
+}
+
+/** More of the text has been read, so its deletion may be tried again at once. */
+export function noteTextRead(connection: Connection, { chapterId, cursor }: TextToFree): void {
+  statement(
+    connection,
+    `UPDATE cloud_deletion_outbox SET
+       payload_json = json_set(payload_json, '$.textCursors', json_object(dedupe_key, ?)), next_attempt_at = 0
+     WHERE kind = 'chapter' AND dedupe_key = ? AND cloud_stage <> 'complete'`,
+  ).run(cursor, chapterId)
+}
+
 /** How far the deletion of a novel has come that was deleted here for good; undefined when it never was. */
 export function findPurgeStage(connection: Connection, projectId: string): string | undefined {
   return statement(
@@ -171,8 +235,10 @@ export function forgetCloudDeletion(connection: Connection, kind: DeletedKind, i
 export function forgetKnownCursors(connection: Connection, owner: string): void {
   connection
     .prepare(
-      `UPDATE cloud_deletion_outbox SET payload_json = json_remove(payload_json, '$.knownCursor'), next_attempt_at = 0
-       WHERE owner_user_id = ? AND kind = 'project'`,
+      `UPDATE cloud_deletion_outbox SET
+         payload_json = json_remove(payload_json, '$.knownCursor', '$.textCursors', '$.ownUpdateIds'),
+         next_attempt_at = 0
+       WHERE owner_user_id = ? AND kind <> 'media_object'`,
     )
     .run(owner)
 }

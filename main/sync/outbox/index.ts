@@ -18,9 +18,13 @@ export {
   hasDueCloudDeletions,
   listDueCloudDeletions,
   listLateCloudDeletions,
+  listTextsToFree,
+  noteTextRead,
+  postponeCloudDeletion,
   recordCloudDeletionFailure,
   recordCloudDeletionReceipt,
   retryCloudDeletion,
+  type TextToFree,
 } from './content-deletions.ts'
 export {
   countDeadOperations,

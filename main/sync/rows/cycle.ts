@@ -124,19 +124,22 @@ export async function takeInRows(sync: RowSync, budget: SyncWorkBudget): Promise
 
 /** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */
 async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
-  let isPulled = await takeInRows(sync, budget)
-  if (isPulled) {
+  if (await takeInRows(sync, budget)) {
     await bringSkillsInLine(sync)
     await backfillRows(sync, budget)
     await checkRows(sync, budget)
     // Before the rest: it makes room.
     await deleteInCloud(sync, budget)
   }
+  let hasSent = false
   while (budget.canStart()) {
     const { accepted, owesPull: mustPull } = await flushMetadataOperations(sync, budget)
-    if (mustPull) isPulled = await pullRows(sync, budget)
-    else if (accepted === 0) return
+    hasSent ||= accepted > 0
+    if (mustPull) await pullRows(sync, budget)
+    else if (accepted === 0) break
   }
+  // What was not read back would seem to be another's to whoever deletes the novel next.
+  if (hasSent) await pullRows(sync, budget)
 }
 
 /** Skills that are older than their copies get some, and those that two computers have changed become one. */

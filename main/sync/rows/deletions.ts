@@ -5,13 +5,13 @@ import {
   type CloudDeletion,
   forgetCloudDeletion,
   listDueCloudDeletions,
+  postponeCloudDeletion,
   readFeedAnew,
   recordCloudDeletionFailure,
   recordCloudDeletionReceipt,
 } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
-import { BODY_CHECK_CHAPTERS } from '../texts/limits.ts'
 import { CLOUD_DELETIONS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 
@@ -28,34 +28,16 @@ export async function deleteInCloud(sync: RowSync, budget: SyncWorkBudget): Prom
   }
 }
 
-/** Up to where the one who deleted has seen both rows and texts: words that were never read here are not meant. */
-async function findSeenCursor(
-  { session }: RowSync,
-  { knownCursor, textCursors }: CloudDeletion,
-): Promise<string> {
-  let seen = BigInt(knownCursor)
-  const ids = [...textCursors.keys()]
-  for (let from = 0; seen > 0n && from < ids.length; from += BODY_CHECK_CHAPTERS) {
-    const { bodies } = await session.texts.inspect(ids.slice(from, from + BODY_CHECK_CHAPTERS))
-    for (const { chapterId, lastCursor } of bodies) {
-      const read = BigInt(textCursors.get(chapterId) ?? '0')
-      if (BigInt(lastCursor) > read && read < seen) seen = read
-    }
-  }
-  return String(seen)
-}
-
 async function deleteOne(sync: RowSync, deletion: CloudDeletion): Promise<void> {
   const { db, session, fence, deviceId, env } = sync
   try {
-    const knownCursor = await findSeenCursor(sync, deletion)
-    const { receipt } = await fence.call((carried) =>
-      session.rows.delete(deviceId, { ...deletion, knownCursor }, carried),
-    )
+    const { receipt } = await fence.call((carried) => session.rows.delete(deviceId, deletion, carried))
     await db.writeTransaction((connection) => {
       session.assertCurrent()
-      if (receipt.isKept) forgetCloudDeletion(connection, deletion.kind, deletion.targetId)
-      else recordCloudDeletionReceipt(connection, deletion.id, receipt, env.now())
+      if (!receipt.isKept) recordCloudDeletionReceipt(connection, deletion.id, receipt, env.now())
+      else if (deletion.kind === 'project') forgetCloudDeletion(connection, 'project', deletion.targetId)
+      // Others have written in the chapter. Its copy in the trash gets their words first.
+      else postponeCloudDeletion(connection, deletion.id, env.now())
       // It lives on elsewhere, or has left something to another novel, and all of that was passed over here.
       if (receipt.stage === 'complete' && deletion.kind === 'project')
         readFeedAnew(connection, { lacksNothing: !receipt.isKept })

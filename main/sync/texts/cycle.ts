@@ -10,6 +10,7 @@ import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies } from './check-bodies.ts'
 import { compactQuietStreams } from './compact.ts'
 import { convergeChapter, pullChapter } from './converge-chapter.ts'
+import { readDeletedChapters } from './deleted-chapters.ts'
 import { BODY_CHECK_CHAPTERS, BODY_CHECK_INTERVAL_MS, CHAPTERS_AT_ONCE, TARGETS } from './limits.ts'
 import type { TextSync } from './parts.ts'
 import {
@@ -112,6 +113,7 @@ export class ChapterTextCycle {
     const now = sync.env.monotonic()
     if (now - this.#checkedAt >= BODY_CHECK_INTERVAL_MS) {
       await checkAllBodies(sync)
+      await readDeletedChapters(sync)
       this.#checkedAt = now
       return true
     }

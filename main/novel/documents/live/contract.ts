@@ -51,6 +51,8 @@ export interface CloudTexts {
    * anything that was written here has not come back from there.
    */
   readSnapshot(chapterId: string): Promise<{ bytes: Uint8Array; cursor: string } | undefined>
+  /** Writes in a chapter as an editor does. */
+  mutateChapter(chapterId: string, mutation: ChapterMutation): Promise<unknown>
 }
 
 export interface LiveChapterBody {
