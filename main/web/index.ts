@@ -1,10 +1,12 @@
-// What the assistant reads of the open web. Nothing of it is kept, and no page reaches this computer's own network.
+// What the assistant reads of the open web, of which nothing is kept, and which books lead the charts. No page reaches this
+// computer's own network.
 
 import { closePublicFetch, renewPublicFetch } from '../network/index.ts'
 import { delegateReading } from '../research/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { registerHelperKind } from '../subagents/index.ts'
 import { registerTools } from '../tools/index.ts'
+import { registerChartHandlers } from './catalogue/handlers.ts'
 import { webPorts } from './ports.ts'
 
 export { connectWebBrowser } from './ports.ts'
@@ -19,6 +21,7 @@ registerHelperKind({
 })
 
 export const webSubsystem: Subsystem = {
+  registerRankingsHandlers: registerChartHandlers,
   async closePublicWebReader() {
     await Promise.all([closePublicFetch(), webPorts.browser?.closeHiddenPages()])
   },

@@ -6,7 +6,12 @@ import {
   logMetadata,
   systemEnv,
 } from '../../runtime/index.ts'
-import { readBuildInjectedEndpoints, resolveBackendBaseUrlFrom, resolveGrpcUrls } from '../backend/index.ts'
+import {
+  readBuildInjectedEndpoints,
+  resolveBackendBaseUrlFrom,
+  resolveCoverStorageOrigin,
+  resolveGrpcUrls,
+} from '../backend/index.ts'
 import { AccountDeletion } from './account-deletion.ts'
 import { AuthService } from './auth-service.ts'
 import { BrowserSignIn } from './browser-sign-in.ts'
@@ -18,6 +23,8 @@ export interface AccountServices {
   deletion: AccountDeletion
   /** Where the backend's HTTP API is; throws when the build doesn't say it. */
   apiUrl(): string
+  /** Where pictures of published books are; throws likewise. */
+  coverStorageOrigin(): string
   /** Makes the system bring the browser's answers here, and to no other copy of the program. */
   takeLinks(): Promise<boolean>
 }
@@ -53,7 +60,10 @@ export function createAccountServices(options: AccountOptions): AccountServices 
   }
   const browser = new BrowserSignIn(auth, desktop, env)
   const apiUrl = () => resolveBackendBaseUrlFrom(environment, readBuildInjectedEndpoints().apiUrl, isPackaged)
-  return { auth, browser, deletion: new AccountDeletion(auth, browser, env), apiUrl, takeLinks }
+  const coverStorageOrigin = () =>
+    resolveCoverStorageOrigin(environment, readBuildInjectedEndpoints().coverStorageOrigin, isPackaged)
+  const deletion = new AccountDeletion(auth, browser, env)
+  return { auth, browser, deletion, apiUrl, coverStorageOrigin, takeLinks }
 }
 
 let current: AccountServices | undefined

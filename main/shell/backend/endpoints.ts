@@ -85,6 +85,22 @@ export function resolveBackendBaseUrlFrom(
   })
 }
 
+/** The one place from which pictures of books are taken. */
+export function resolveCoverStorageOrigin(
+  env: Environment,
+  injectedOrigin: string | undefined,
+  isPackaged: boolean,
+): string {
+  return resolveEndpoint({
+    runtimeValue: env.LARKSPINDLE_COVER_STORAGE_ORIGIN,
+    injectedValue: injectedOrigin,
+    devDefault: DEVELOPMENT.apiUrl,
+    isPackaged,
+    runtimeVar: 'LARKSPINDLE_COVER_STORAGE_ORIGIN',
+    buildVar: 'VITE_LARKSPINDLE_COVER_STORAGE_ORIGIN',
+  })
+}
+
 export function resolveGrpcUrls(
   env: Environment,
   isPackaged: boolean,

@@ -13,7 +13,7 @@ export { registerAssistantImageHandlers } from './handlers.ts'
 export { ALLOWED_IMAGE_EXTENSIONS, imageTypeOf } from './media-paths.ts'
 export { answerMediaRequest } from './media-scheme.ts'
 export { AccountMediaSessionManager, setActiveAccountMediaSessionManager } from './covers/media-session.ts'
-export { getLocalR2CachePath, parseR2PointerKey } from './covers/object-cache.ts'
+export { getLocalR2CachePath, parseR2PointerKey, PUBLISHED_COVERS } from './covers/object-cache.ts'
 export {
   discardStagedImage,
   stagedFileSize,

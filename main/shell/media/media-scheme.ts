@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import type { PageAnswer } from '../../../desktop/index.ts'
 import { accountRuntime, type LocalDataPaths, localDataPaths } from '../../runtime/index.ts'
 import { assistantImages } from './assistant-images.ts'
-import { decodeObjectKey, fillR2Cache, getLocalR2CachePath } from './covers/object-cache.ts'
+import { decodeObjectKey, fillR2Cache, getLocalR2CachePath, PUBLISHED_COVERS } from './covers/object-cache.ts'
 import { resolveThumbnailServePath } from './covers/thumbnails.ts'
 import {
   getLocalAssetImagePath,
@@ -67,6 +67,7 @@ const HOSTS: Record<string, Host> = {
     const key = decodeObjectKey(url.pathname)
     if (key === null) return INVALID_PATH
     const cachePath = getLocalR2CachePath(key, paths)
+    if (key.startsWith(PUBLISHED_COVERS)) return serveFile(cachePath)
     try {
       await access(cachePath).catch(() => fillR2Cache(key, cachePath))
     } catch {

@@ -13,20 +13,23 @@ import {
 /** Milliseconds in which nobody asks for the same again. */
 const FRESH_MS = 12 * 60 * 60 * 1000
 
+interface Stored<T> {
+  value: T
+  isFresh: boolean
+}
+
 interface CatalogueRead<T> {
   database: LocalDatabase
   /** Names what is read, such as "directory". */
   key: string
   fetch: () => Promise<T>
-  /** Stores what was fetched, `storeCatalogue` unless there is more to do. */
+  /** For what does not lie under its key as it is: how it is stored, and how it is found. */
   save?: (connection: Connection, value: T) => void
+  find?: (connection: Connection) => Stored<T> | undefined
 }
 
 /** What was read last, however long ago. */
-export function storedCatalogue<T>(
-  connection: Connection,
-  key: string,
-): { value: T; isFresh: boolean } | undefined {
+export function storedCatalogue<T>(connection: Connection, key: string): Stored<T> | undefined {
   const stored = readDatedSetting(connection, SETTING_KEYS.cataloguePrefix + key)
   return stored && { value: stored.value as T, isFresh: systemEnv.now() - stored.updatedAt < FRESH_MS }
 }
@@ -34,12 +37,15 @@ export function storedCatalogue<T>(
 export const storeCatalogue = (connection: Connection, key: string, value: unknown): void =>
   writeSetting(connection, SETTING_KEYS.cataloguePrefix + key, value)
 
+const findStored = <T>({ database, key, find }: CatalogueRead<T>): Stored<T> | undefined =>
+  database.read(find ?? ((connection) => storedCatalogue<T>(connection, key)))
+
 /**
  * For lists. What is stored comes at once; once it is old, it is renewed behind that, and every window hears of it. Only who
  * has nothing yet waits for the service.
  */
 export async function readCachedCatalogue<T>(read: CatalogueRead<T>): Promise<T> {
-  const stored = read.database.read((connection) => storedCatalogue<T>(connection, read.key))
+  const stored = findStored(read)
   if (stored?.isFresh) return stored.value
   const renewed = renewOnce(read, true)
   if (!stored) return renewed
@@ -49,7 +55,7 @@ export async function readCachedCatalogue<T>(read: CatalogueRead<T>): Promise<T>
 
 /** For single things, which change seldom. An old one is shown only when the service can't say how it is now. */
 export async function readCachedEdition<T>(read: CatalogueRead<T>): Promise<T> {
-  const stored = read.database.read((connection) => storedCatalogue<T>(connection, read.key))
+  const stored = findStored(read)
   if (stored?.isFresh) return stored.value
   try {
     return await renewOnce(read, false)

@@ -1,4 +1,3 @@
-import type { Response } from 'undici'
 import { untilAborted } from '../../network/index.ts'
 
 interface BoundedBody {
@@ -7,9 +6,15 @@ interface BoundedBody {
   truncated: boolean
 }
 
+interface Answer {
+  body: {
+    getReader(): { read(): Promise<{ done: boolean; value?: unknown }>; cancel(): Promise<void> }
+  } | null
+}
+
 /** Reads an answer up to a length, and ends it there. */
 export async function readBoundedBody(
-  { body }: Pick<Response, 'body'>,
+  { body }: Answer,
   maxBytes: number,
   signal: AbortSignal,
 ): Promise<BoundedBody> {

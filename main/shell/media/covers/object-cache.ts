@@ -17,6 +17,9 @@ import { MAX_R2_CACHE_BYTES, R2_FETCH_TIMEOUT_MS } from '../limits.ts'
 import { assertPathInside } from '../media-paths.ts'
 import { requestOwnedImageDownloadUrl } from './media-session.ts'
 
+/** Begins the keys of pictures that are published, and not the account's own: the store can't be asked for them. */
+export const PUBLISHED_COVERS = 'book-covers/cache/'
+
 /** Names an object of the store. Files are named by its digest, so this only refuses what nobody wrote. */
 function isSafeR2Key(key: string): boolean {
   return key !== '' && !key.startsWith('/') && !key.includes('..')

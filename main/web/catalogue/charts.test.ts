@@ -1,0 +1,255 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { Code, ConnectError } from '@connectrpc/connect'
+import { createGrpcTransport } from '@connectrpc/connect-node'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { idOf, TestCatalogue } from '../../../backend/rankings/test-catalogue.ts'
+import { TestCloud } from '../../../backend/test-cloud.ts'
+import { askAsPage } from '../../ipc/ask-as-page.ts'
+import { setPushTargets } from '../../ipc/index.ts'
+import { insertResearchReport } from '../../research/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  LocalDatabase,
+  selectAccountDataPaths,
+} from '../../runtime/index.ts'
+import { answerMediaRequest, getLocalR2CachePath } from '../../shell/index.ts'
+import { validateCoverDownloadURL } from './covers.ts'
+import { registerChartHandlers } from './handlers.ts'
+
+/** The way to the service, as the account finds it. */
+const service = vi.hoisted(() => ({
+  transport: undefined as unknown,
+  coversOrigin: '',
+  isOut: false,
+  calls: 0,
+  /** What happens while the service answers. */
+  meanwhile: () => {},
+}))
+vi.mock('../../shell/index.ts', async (original) => ({
+  ...(await original<object>()),
+  accountServices: () => ({ coverStorageOrigin: () => service.coversOrigin }),
+  authService: () => ({
+    resolveTransports: () => ({ main: service.transport }),
+    async callProtected(call: () => Promise<unknown>) {
+      service.calls += 1
+      if (service.isOut) throw new ConnectError('nobody answers', Code.Unavailable)
+      const answer = await call()
+      service.meanwhile()
+      return answer
+    },
+  }),
+}))
+
+const folder = mkdtempSync(join(tmpdir(), 'charts-'))
+const catalogue = new TestCatalogue(join(folder, 'catalogue'))
+let cloud: TestCloud
+let database: LocalDatabase
+let pushes = 0
+
+beforeAll(async () => {
+  configureDataProfile(false, folder)
+  accountRuntime.select('lin')
+  selectAccountDataPaths('lin')
+  cloud = await TestCloud.start({ catalogue: catalogue.folder })
+  const { LARKSPINDLE_GRPC_URL: baseUrl, LARKSPINDLE_COVER_STORAGE_ORIGIN: origin } = cloud.backend.addresses
+  service.coversOrigin = origin
+  service.transport = createGrpcTransport({
+    baseUrl,
+    interceptors: [
+      (next) => (request) => {
+        request.header.set('authorization', `Bearer ${cloud.accessToken}`)
+        return next(request)
+      },
+    ],
+  })
+  registerChartHandlers(() => database)
+  const push = (channel: string) => {
+    if (channel === 'rankingsChanged') pushes += 1
+  }
+  setPushTargets(() => [{ push }])
+})
+afterAll(async () => {
+  await cloud.stop()
+  rmSync(folder, { recursive: true })
+})
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  Object.assign(service, { isOut: false, calls: 0, meanwhile: () => {} })
+  pushes = 0
+  for (const name of readdirSync(join(catalogue.folder, 'charts')))
+    catalogue.withdraw(name.replace('.json', ''))
+})
+
+const list = () => askAsPage('rankingsList', { officialOnly: false })
+const letHoursPass = (hours: number) =>
+  database.read((db) =>
+    db.prepare('UPDATE user_settings SET updated_at = updated_at - ?').run(hours * 3_600_000),
+  )
+const storedKeys = () =>
+  database.read((db) => db.prepare('SELECT key FROM user_settings ORDER BY key').pluck().all())
+
+test('two windows read an old list at once, one of them renews it, and then all is quiet', async () => {
+  await catalogue.publish({ id: 'most-read' })
+  expect(await list()).toHaveLength(1)
+  await list()
+  expect([service.calls, pushes]).toEqual([1, 1])
+
+  await catalogue.publish({ id: 'most-read', snapshot: 2 })
+  letHoursPass(12)
+  const [one, other] = await Promise.all([list(), list()])
+  expect([one, other].map(([chart]) => chart!.snapshotId)).toEqual([idOf('snapshot', 1), idOf('snapshot', 1)])
+  await vi.waitFor(() => expect(pushes).toBe(2))
+  expect((await list())[0]!.snapshotId).toBe(idOf('snapshot', 2))
+  expect([service.calls, pushes]).toEqual([2, 2])
+})
+
+test('a chart that is wrong keeps no other away, and those that went leave nothing behind', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await catalogue.publish({ id: 'most-read' })
+  await catalogue.publish({ id: 'new', entries: { 3: { url: 'http://harbour.example/3' } } })
+  await catalogue.publish({ id: 'short', length: 7 })
+  expect((await list()).map(({ id }) => id)).toEqual(['most-read', 'short'])
+  expect(warn.mock.calls).toEqual([
+    [expect.stringMatching(/^\[web\] A published chart is left out .*chart=new/)],
+  ])
+  warn.mockRestore()
+  // The service gives only whole charts one by one.
+  const short = { chartId: 'short', snapshotId: idOf('snapshot', 1) }
+  expect((await askAsPage('rankingsGet', short)).entries).toHaveLength(7)
+
+  const before = storedKeys()
+  catalogue.withdraw('short')
+  await catalogue.publish({ id: 'most-read', snapshot: 2 })
+  letHoursPass(12)
+  await list()
+  await vi.waitFor(() => expect(pushes).toBe(2))
+  expect(storedKeys()).toHaveLength(before.length - 1)
+})
+
+test('without the service there is what was seen last, and without that the reason', async () => {
+  await catalogue.publish({ id: 'most-read' })
+  const chart = { chartId: 'most-read', snapshotId: idOf('snapshot', 1) }
+  service.isOut = true
+  await expect(list()).rejects.toThrow('"NETWORK"')
+  await expect(askAsPage('rankingsGet', chart)).rejects.toThrow('"NETWORK"')
+
+  service.isOut = false
+  await askAsPage('rankingsGet', chart)
+  letHoursPass(12)
+  service.isOut = true
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect((await askAsPage('rankingsGet', chart)).entries).toHaveLength(50)
+  expect(warn).toHaveBeenCalledOnce()
+  warn.mockRestore()
+
+  service.isOut = false
+  const gone = { chartId: 'most-read', snapshotId: idOf('snapshot', 9) }
+  await expect(askAsPage('rankingsGet', gone)).rejects.toThrow('"NOT_FOUND"')
+})
+
+test("what was asked for one account never gets among another's data", async () => {
+  await catalogue.publish({ id: 'most-read' })
+  service.meanwhile = () => {
+    accountRuntime.beginChange('mei')
+    accountRuntime.replace('mei')
+    accountRuntime.finishChange()
+  }
+  await expect(list()).rejects.toThrow()
+  expect([storedKeys(), pushes]).toEqual([[], 0])
+})
+
+test("the author's own reports stand at their books, whatever the book was matched to", async () => {
+  const report = (bookTitle: string, bookAuthor: string) =>
+    database.writeTransaction((db) => {
+      const taskId = crypto.randomUUID()
+      db.prepare(
+        `INSERT INTO deconstruction_tasks
+           (id, create_intent_id, request_hash, config_json, config_hash, status, phase, queue_order, created_at, updated_at)
+         VALUES (?, ?, '', '{}', '', 'completed', 'report', (SELECT count(*) FROM deconstruction_tasks), 0, 0)`,
+      ).run(taskId, taskId)
+      const about = { title: `On ${bookTitle}`, bookTitle, bookAuthor, language: 'en-US' } as const
+      return insertResearchReport(db, {
+        taskId,
+        ...about,
+        snapshot: { version: 4 } as never,
+        requestHash: '',
+      }).id
+    })
+  const byName = await report('“BOOK 2”', 'author  2')
+  const byBook = await report('The second one', 'Somebody')
+  await report('Book 22', 'Author 2')
+  await database.writeTransaction((db) =>
+    db
+      .prepare('INSERT INTO research_book_identities (report_id, book_id) VALUES (?, ?)')
+      .run(byBook, idOf('book', 2)),
+  )
+  await catalogue.publish({ id: 'most-read' })
+  for (const time of ['first', 'stored']) {
+    const [chart] = await list()
+    const found = chart!.entries.map(({ reports }) => reports.map(({ id }) => id).sort())
+    expect(found.slice(0, 3), time).toEqual([[], [byName, byBook].sort(), []])
+  }
+})
+
+const covers = (...books: number[]) =>
+  askAsPage('rankingsCovers', { bookIds: books.map((book) => idOf('book', book)) })
+const typeOf = async (url: string | null | undefined) => {
+  const { status, headers } = await answerMediaRequest(new URL(url!))
+  return [status, (headers as Record<string, string> | undefined)?.['Content-Type']]
+}
+
+test('each picture is fetched once, and stays when the service is gone', async () => {
+  await catalogue.publish({ id: 'most-read' })
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  const found = await covers(1, 2, 2, 10)
+  expect(Object.keys(found)).toHaveLength(3)
+  expect(found[idOf('book', 10)]).toBeNull()
+  expect(await typeOf(found[idOf('book', 1)])).toEqual([200, 'image/jpeg'])
+  expect(await covers(1, 2, 10)).toEqual(found)
+  expect([fetched.mock.calls.length, service.calls]).toEqual([2, 1])
+
+  letHoursPass(12)
+  service.isOut = true
+  expect(await covers(1, 3)).toEqual({ [idOf('book', 1)]: found[idOf('book', 1)] })
+  service.isOut = false
+
+  // The author has cleared what is only a copy.
+  const file = getLocalR2CachePath(`book-covers/cache/${idOf('cover', 1)}-1.jpg`)
+  rmSync(file)
+  expect(await typeOf(found[idOf('book', 1)])).toEqual([404, undefined])
+  expect(await covers(1)).toEqual({ [idOf('book', 1)]: found[idOf('book', 1)] })
+  expect(await typeOf(found[idOf('book', 1)])).toEqual([200, 'image/jpeg'])
+  expect(readdirSync(dirname(file)).filter((name) => !name.endsWith('.jpg'))).toEqual([])
+  fetched.mockRestore()
+})
+
+test('what is no picture, or a huge one, is left out, and the others come', async () => {
+  await catalogue.publish({ id: 'most-read' })
+  const write = (book: number, bytes: Buffer) =>
+    writeFileSync(join(catalogue.folder, 'covers', `${idOf('cover', book)}-1-thumb.jpg`), bytes)
+  write(4, Buffer.from('\x89PNG'))
+  write(5, Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(512 * 1024)]))
+  write(6, Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(512 * 1024 - 2)]))
+  expect(Object.keys(await covers(4, 5, 6, 7)).sort()).toEqual([idOf('book', 6), idOf('book', 7)])
+})
+
+const COVER = '/book-covers/a-1-thumb.jpg'
+test.each([
+  [`https://covers.example${COVER}?v=1`, 'https://covers.example', true],
+  [`http://127.0.0.1:81${COVER}`, 'http://127.0.0.1:81', true],
+  [`http://covers.example${COVER}`, 'http://covers.example', false],
+  [`http://127.0.0.1:82${COVER}`, 'http://127.0.0.1:81', false],
+  [`https://covers.example:444${COVER}`, 'https://covers.example', false],
+  [`https://a:b@covers.example${COVER}`, 'https://covers.example', false],
+  [`https://covers.example${COVER}#x`, 'https://covers.example', false],
+  ['https://covers.example/other/a-1-thumb.jpg', 'https://covers.example', false],
+  ['https://covers.example/book-covers/a-1.jpg', 'https://covers.example', false],
+  ['no address', 'https://covers.example', false],
+])('a picture at %s, where they come from %s: %s', (address, origin, isTrusted) => {
+  const check = () => validateCoverDownloadURL(address, origin).href
+  if (isTrusted) expect(check()).toBe(address)
+  else expect(check).toThrow()
+})
