@@ -26,7 +26,7 @@ export interface Answer {
   /** With `cutAfter`: the body ends in good order instead, as behind some proxies. */
   endsQuietly?: true
   /** What the server breaks its answer off with. */
-  failure?: { code: string; message: string }
+  failure?: { code?: string; type?: string; message: string }
   /** The server doesn't close when the answer has ended. */
   staysOpen?: true
   /** With Responses: without ids of items and without the output of the finished response, as from some servers. */

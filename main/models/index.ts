@@ -7,6 +7,7 @@ export { resolveModelCapabilities } from './providers/capabilities.ts'
 export { sealKeysWith } from './providers/keys.ts'
 export {
   getModelProviderCredential,
+  listModelProviders,
   type ModelProviderCredential,
   rememberModelSize,
   requireUsableCredential,

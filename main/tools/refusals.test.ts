@@ -72,6 +72,26 @@ test('an author reads why the provider has refused a message', async () => {
   expect(turns[0]!.end).toMatchObject({ code: 'permission_denied', message, isQuote: true })
 })
 
+test('the next message asks the same server for the model that its author has entered since', async () => {
+  const unknown = { status: 404, body: { error: { code: 'model_not_found', message: 'No such model.' } } }
+  const say = async (answer: typeof unknown | typeof DONE) => {
+    talk.answers = [answer]
+    const message = { sessionId: talk.sessionId, userMessageId: crypto.randomUUID(), content: 'Hi' }
+    talk.runId = (await talk.ask('aiAssistantRunCreate', message)).runId
+    return talk.settled()
+  }
+  const enter = (defaultModel: string) =>
+    talk.ask('modelProviderUpdate', { id: talk.model.providerId, defaultModel })
+  const lastModel = () => talk.server.requests.at(-1)!.body.model
+  await talk.send('Hi', DONE)
+  await talk.settled()
+  const first = lastModel()
+  await enter('better')
+  expect([await say(DONE), lastModel()]).toEqual(['completed', first])
+  expect([await say(unknown), await say(DONE), lastModel()]).toEqual(['error', 'completed', 'better'])
+  await enter(String(first))
+})
+
 test('an author who wants a summary hears that the model failed, and can stop it', async () => {
   for (let turn = 0; turn < 8; turn++) {
     const answer = { text: ['It goes out. '.repeat(60)] }
@@ -81,7 +101,7 @@ test('an author who wants a summary hears that the model failed, and can stop it
   const { sessionId } = talk
   talk.answers = [{ status: 401, body: { error: { message: 'Incorrect API key provided' } } }, LONG]
   const sumUp = () => talk.ask('aiAssistantSessionCompact', { sessionId })
-  expect(await sumUp()).toMatchObject({ reason: 'failed' })
+  expect(await refusalOf(sumUp())).toMatch(/authentication_required.*Incorrect API key provided/)
   const outcome = sumUp()
   await expect.poll(() => talk.answers).toEqual([])
   expect(await talk.ask('aiAssistantRunStop', { sessionId })).toEqual({ stopped: true })

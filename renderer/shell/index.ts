@@ -38,6 +38,7 @@ export {
   authorFacingText,
   describeIpcError,
   describeRefusal,
+  errorForAuthor,
 } from './errors/describe-error.ts'
 export { describeModelFailure } from './errors/describe-model-failure.ts'
 export { Avatar } from './frame/account/avatar.tsx'

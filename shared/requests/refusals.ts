@@ -17,6 +17,8 @@ export const REFUSAL_REASONS = [
   'needs_links',
   /** The chapter has come from the cloud, and its text has not. */
   'text_awaited',
+  /** The message has pictures, or one before it, and the chosen model can't see. */
+  'image_model_required',
   // Of skills.
   'name_reserved',
   'name_always_on',

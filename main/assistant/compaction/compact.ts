@@ -20,8 +20,12 @@ interface CompactionInput extends FoldScope {
   isWanted?: (connection: Connection) => boolean
 }
 
-/** `nothing`: there is too little to sum up. */
-export type CompactionOutcome = 'shorter' | 'nothing' | 'failed'
+interface CompactionOutcome {
+  /** `nothing`: there is too little to sum up. */
+  reached: 'shorter' | 'nothing' | 'failed'
+  /** What went wrong last. Without one, the conversation has changed meanwhile. */
+  failure?: unknown
+}
 
 /** Instructions and the summary itself. */
 const SUMMARISER_OVERHEAD_TOKENS = 1500
@@ -36,18 +40,21 @@ export async function compactHistory(
   signal: AbortSignal,
 ): Promise<CompactionOutcome> {
   const { sessionId, target } = input
-  const credential = database.read((db) => resolveAsideCredential(db, target.model))
-  if (!credential?.apiKey) return 'failed'
-  const summariser = requireUsableCredential(credential)
+  let summariser
+  try {
+    summariser = database.read((db) => requireUsableCredential(resolveAsideCredential(db, target.model)))
+  } catch (failure) {
+    return { reached: 'failed', failure }
+  }
   const room = new ModelRoom(database, summariser)
-  let outcome: CompactionOutcome = 'nothing'
+  let outcome: CompactionOutcome = { reached: 'nothing' }
   for (let pass = 0; pass < MAX_COMPACTION_PASSES; pass++) {
     const planned = database.read((db) => {
       const fold = planFold(loadTranscriptSnapshot(db, sessionId), input)
       return fold && { fold, hashUntil: (end: number) => computeCompactionSourceHash(fold.items, end) }
     })
     if (!planned) break
-    if (outcome === 'nothing') outcome = 'failed'
+    if (outcome.reached === 'nothing') outcome = { reached: 'failed' }
     const { fold, hashUntil } = planned
     const capacityTokens = capacityOf(room, fold.budgetTokens)
     try {
@@ -72,10 +79,11 @@ export async function compactHistory(
           (input.isWanted?.(db) ?? true) &&
           commitCompactionCheckpoint(db, input, { ...summary, text }, expectedSourceHash),
       )
-      if (isKept) outcome = 'shorter'
+      if (isKept) outcome = { reached: 'shorter' }
       if (isKept && !summary.isPartial) break
     } catch (error) {
       if (signal.aborted) break
+      if (outcome.reached === 'failed') outcome.failure = error
       const isTooLong = error instanceof ModelRunError && error.code === 'context_budget_exceeded'
       if (!isTooLong) {
         warnErrorMetadata('[assistant] A conversation could not be summed up', error, { ids: { sessionId } })

@@ -7,6 +7,7 @@ import { closeForRun } from './messages.ts'
 import { findNovelSetUpBy } from './pitch/index.ts'
 import { recordPorts } from './ports.ts'
 import { findRun, transitionRunRow } from './runs/runs.ts'
+import { forgetSessionModel } from './sessions/sessions.ts'
 import { endBrokenCalls, tellSavedResults } from './tool-calls/tool-calls.ts'
 import {
   classifyExecutionOutcome,
@@ -59,6 +60,8 @@ export function closeRunRows(
     errorMessage,
     errorCode: end.terminalKind === 'error' ? end.errorCode : undefined,
   })
+  if (end.terminalKind === 'error' && end.errorCode === 'model_unavailable')
+    forgetSessionModel(connection, run)
   closeOpenToolInstances(connection, runId, end.terminalKind)
   closeForRun(connection, runId, { status: end.terminalKind, finalText })
   return event

@@ -32,7 +32,6 @@ export {
   allocateRunStepSequence,
   type AssistantRun,
   createRun,
-  findLatestRun,
   findLatestRunId,
   findLiveRun,
   findNextRun,

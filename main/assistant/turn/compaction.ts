@@ -1,13 +1,16 @@
 import type { SessionCompaction } from '../../../shared/assistant/index.ts'
 import { AppIpcError, broadcastToAllWindows } from '../../ipc/index.ts'
-import { resolveModelCapabilities } from '../../models/index.ts'
+import {
+  getModelProviderCredential,
+  modelFailureForPages,
+  resolveModelCapabilities,
+} from '../../models/index.ts'
 import { assistantRuntimeLanguage, type LocalDatabase, registerAccountCache } from '../../runtime/index.ts'
 import { AUTO_COMPACT_THRESHOLD, compactHistory } from '../compaction/index.ts'
 import type { ProjectionTarget } from '../context/provider-input.ts'
 import type { RequestSize } from '../context/shorten-results.ts'
 import {
   type AssistantRun,
-  findLatestRun,
   findLiveRun,
   findRun,
   requireSession,
@@ -15,6 +18,7 @@ import {
   writeRunEvents,
 } from '../record/index.ts'
 import { runAside } from './asides.ts'
+import { modelOfSession } from './session-model.ts'
 
 interface Attempt {
   runId: string
@@ -66,7 +70,7 @@ export async function compactBeforeRequest(
       room: size,
       isWanted: (db: Parameters<typeof findRun>[0]) => findRun(db, runId)?.status === 'running',
     }
-    const hasCompacted = (await compactHistory(database, input, signal)) === 'shorter'
+    const hasCompacted = (await compactHistory(database, input, signal)).reached === 'shorter'
     attempts.set(sessionId, { runId, windowTokens, tokens: hasCompacted ? JUST_NOW : tokens })
     if (hasCompacted) announceSession(database, sessionId)
     return hasCompacted
@@ -93,27 +97,33 @@ export async function compactAiAssistantSessionCommand(
   database: LocalDatabase,
   { sessionId, language = 'zh-CN' }: { sessionId: string; language?: string },
 ): Promise<SessionCompaction> {
-  const run = database.read((db) => {
-    requireSession(db, sessionId)
+  const model = database.read((db) => {
+    const session = requireSession(db, sessionId)
     if (findLiveRun(db, sessionId))
       throw new AppIpcError('CONFLICT', 'Cannot compact while a turn is in progress.')
-    return findLatestRun(db, sessionId)
+    const chosen = modelOfSession(db, session)
+    const provider = chosen && getModelProviderCredential(db, chosen).provider
+    return provider && { ...chosen, apiMode: resolveModelCapabilities(provider).apiMode }
   })
-  const input = run && {
+  const input = model && {
     sessionId,
     currentMessageId: null,
     room: null,
     target: {
       language: assistantRuntimeLanguage(language),
-      model: run,
+      model,
       reasoning: resolveModelCapabilities(undefined),
     },
   }
   const refused = { compacted: false, coversUntilMessageId: null }
+  // Nothing was said yet.
   if (!input) return refused
   const outcome = await runAside(sessionId, async (signal) => {
-    const reached = await compactHistory(database, input, signal)
-    return reached === 'failed' && signal.aborted ? 'stopped' : reached
+    const { reached, failure } = await compactHistory(database, input, signal)
+    if (reached !== 'failed') return reached
+    if (signal.aborted) return 'stopped'
+    if (failure) throw modelFailureForPages(failure)
+    return reached
   })
   if (outcome === 'nothing') return refused
   if (outcome !== 'shorter') return { ...refused, reason: outcome ?? 'failed' }

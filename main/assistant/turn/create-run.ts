@@ -1,10 +1,5 @@
-import type {
-  AiAssistantSession,
-  AuthoredTurn,
-  CreatedRun,
-  ModelChoice,
-} from '../../../shared/assistant/index.ts'
-import { AppIpcError, broadcastToAllWindows } from '../../ipc/index.ts'
+import type { AuthoredTurn, CreatedRun } from '../../../shared/assistant/index.ts'
+import { broadcastToAllWindows, refusal } from '../../ipc/index.ts'
 import {
   requireUsableCredential,
   resolveModelCapabilities,
@@ -28,6 +23,7 @@ import {
   submitAuthoredTurn,
 } from '../record/index.ts'
 import { prepareMessageCheckout } from './checkout.ts'
+import { modelOfSession } from './session-model.ts'
 import { beginTypedCommand } from './typed-command.ts'
 
 /**
@@ -55,7 +51,7 @@ export async function createAuthoredAssistantRun(
       forgetTextsNotShown(connection, sessionId, new Set(parts.map(({ id }) => id)))
     }
     const { provider, modelId } = requireUsableCredential(
-      resolveWorkloadCredential(connection, 'daily_driver', model ?? modelOf(session)),
+      resolveWorkloadCredential(connection, 'daily_driver', model ?? modelOfSession(connection, session)),
     )
     const language = assistantRuntimeLanguage(request.language ?? 'zh-CN')
     const commandInvocation = beginTypedCommand(connection, session, content, language)
@@ -69,7 +65,7 @@ export async function createAuthoredAssistantRun(
     }
     const { apiMode, supportVisual } = resolveModelCapabilities(provider)
     if (!supportVisual && (images.length > 0 || hasPictures(connection, sessionId)))
-      throw new AppIpcError('VALIDATION_FAILED', 'IMAGE_MODEL_REQUIRED')
+      throw refusal('image_model_required', 'IMAGE_MODEL_REQUIRED')
     const scope = { sessionId, scopeType, projectId }
     if (files.length > 0) loadToolGroups(connection, sessionId, ['files'])
     if (needsResearch(turnContext)) loadToolGroups(connection, sessionId, ['research'])
@@ -108,10 +104,6 @@ const needsResearch = ({ commandInvocation, references }: RunTurnContext): boole
   commandInvocation?.slug === 'deconstruct' ||
   commandInvocation?.slug === 'extract-template' ||
   references.some(({ type }) => type === 'research_source' || type === 'research_report')
-
-/** The one that it went on with last. */
-const modelOf = ({ modelProviderId, modelId }: AiAssistantSession): ModelChoice | null =>
-  modelProviderId !== null && modelId !== null ? { providerId: modelProviderId, modelId } : null
 
 /** Does it all and takes it back. What is refused must not have stopped the answer that it would have replaced. */
 async function rehearse(database: LocalDatabase, submit: (connection: Connection) => unknown): Promise<void> {

@@ -9,12 +9,18 @@ import { answerInBrowser } from '../../../backend/test-browser.ts'
 import { MODEL_WORKLOAD_PROFILES } from '../../../shared/models/workload-profiles.ts'
 import { configureDataProfile, type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
 import { type AccountServices, openAccountServices } from '../../shell/index.ts'
+import { sealKeysWith } from '../providers/keys.ts'
 import {
   getModelProviderCredential,
   listModelProviders,
   requireUsableCredential,
+  createModelProvider,
 } from '../providers/repository.ts'
-import { listWorkloadProfileStates, resolveWorkloadCredential } from '../providers/selection.ts'
+import {
+  listWorkloadProfileStates,
+  resolveAsideCredential,
+  resolveWorkloadCredential,
+} from '../providers/selection.ts'
 import { streamNovelText } from '../stream/stream-text.ts'
 import { listGatewayModelCatalog } from './account-catalog.ts'
 import { createGatewayCatalogCache } from './catalog-cache.ts'
@@ -109,6 +115,19 @@ test('offered models stand behind the author’s own, and do what the author gav
     { profile: 'complex', source: 'none' },
   ])
   expect(resolveWorkloadCredential(db, 'easy')?.provider.id).toBe('gateway:quick')
+
+  sealKeysWith({ encrypt: Buffer.from, decrypt: String })
+  const own = {
+    name: 'Mine',
+    type: 'custom',
+    baseUrl: 'http://localhost:1',
+    apiKey: 'k',
+    defaultModel: 'm',
+  } as const
+  const { id } = createModelProvider(db, own)
+  expect(listWorkloadProfileStates(db)).toMatchObject(Array(3).fill({ source: 'none', servingId: id }))
+  const withBackend = { providerId: 'gateway:deep', modelId: 'deep' }
+  expect(resolveAsideCredential(db, withBackend)?.provider.id).toBe('gateway:quick')
 })
 
 test('a model thinks as its author chose, as far as it can', () => {

@@ -30,8 +30,8 @@ interface SelectionInput {
 }
 
 /**
- * What the author has chosen for this job, else what the backend recommends. A choice that no longer holds is passed over
- * and stays stored: its provider may get a key again.
+ * What the author has chosen for this job, else what the backend recommends to whoever has no server of their own. A choice
+ * that no longer holds is passed over and stays stored: its provider may get a key again.
  */
 export function resolveWorkloadModelSelection(input: SelectionInput): WorkloadModelSelection {
   const { profile, explicit, overrides, catalog, providers } = input
@@ -39,7 +39,7 @@ export function resolveWorkloadModelSelection(input: SelectionInput): WorkloadMo
   const chosen = providers.find(({ id }) => id === overrides[profile])
   if (chosen && isUsable(chosen))
     return { source: 'override', providerId: chosen.id, modelId: chosen.defaultModel }
-  const recommended = recommendationFor(profile, catalog)
+  const recommended = providers.some(isOwn) ? null : recommendationFor(profile, catalog)
   if (recommended) return { source: 'recommendation', ...recommended }
   return { source: 'none', providerId: null, modelId: null }
 }
@@ -73,8 +73,7 @@ function servingModel(connection: Connection, profile: ModelWorkloadProfile): Mo
     if (selection.source !== 'none') return selection
   }
   const usable = listModelProviders(connection).filter(isUsable)
-  const own = usable.filter(({ source }) => source === 'local')
-  const first = own.toSorted((one, other) => one.createdAt - other.createdAt)[0] ?? usable[0]
+  const first = usable.filter(isOwn).toSorted((one, other) => one.createdAt - other.createdAt)[0] ?? usable[0]
   return first ? { providerId: first.id, modelId: first.defaultModel } : null
 }
 
@@ -90,10 +89,11 @@ export function resolveAsideCredential(
 ): ModelProviderCredential | null {
   const own = conversation ?? servingModel(connection, 'daily_driver')
   if (!own) return null
-  const special = selectionFor(connection, profile)
+  const chosen = selectionFor(connection, profile)
+  if (chosen.source === 'override') return getModelProviderCredential(connection, chosen)
   const isWithBackend = gatewayModelIdOf(own.providerId) !== undefined
-  const mayTake = special.source === 'override' || (special.source === 'recommendation' && isWithBackend)
-  return getModelProviderCredential(connection, mayTake ? special : own)
+  const recommended = isWithBackend ? recommendationFor(profile, getCachedGatewayModelCatalogSync()) : null
+  return getModelProviderCredential(connection, recommended ?? own)
 }
 
 export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {
@@ -145,6 +145,8 @@ const selectionFor = (connection: Connection, profile: ModelWorkloadProfile) =>
   })
 
 const isUsable = (provider: ModelProvider) => provider.hasApiKey && provider.defaultModel.trim() !== ''
+
+const isOwn = (provider: ModelProvider) => provider.source === 'local' && isUsable(provider)
 
 const optionOf = (provider: ModelProvider): WorkloadModelOption => ({
   providerId: provider.id,

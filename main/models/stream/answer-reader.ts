@@ -21,7 +21,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
   let finalText = ''
   let hasSpoken = false
   let wasCrowdedOut = false
-  let runError: { message: string; code?: string } | undefined
+  let runError: { message: string } | undefined
   let fault: unknown
 
   /** A segment ends where something else begins, so that everything can be read again in the order it was shown. */
@@ -66,7 +66,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
       }
       await callbacks.onAnswerFinished?.([...toolNames.keys()].map(declaredCall), notes.items)
     } else if (chunk.type === 'RUN_ERROR') {
-      runError ??= { message: chunk.message || 'The answer ended unexpectedly.', code: chunk.code }
+      runError ??= { message: chunk.message || 'The answer ended unexpectedly.' }
     }
   }
 

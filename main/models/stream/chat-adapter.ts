@@ -2,6 +2,7 @@ import { OpenAIBaseChatCompletionsTextAdapter } from '@tanstack/openai-base'
 import type OpenAI from 'openai'
 import type { ChatCompletionChunk } from 'openai/resources/chat/completions/completions'
 import type { RequestWatch } from '../transport/exchange.ts'
+import { notingFailure } from './broken-off.ts'
 import { withCacheMarks } from './cache-marks.ts'
 import { createThoughtSplitter } from './thoughts.ts'
 import type { ModelMessage, ProviderItem } from './types.ts'
@@ -72,7 +73,7 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
     const ids = new Map<number, string>()
     const split = createThoughtSplitter()
     this.#notes.argsTexts.clear()
-    for await (const event of untilFinished(stream, this.#watch)) {
+    for await (const event of untilFinished(notingFailure(stream, this.#watch), this.#watch)) {
       const [choice] = event.choices ?? []
       if (choice?.delta && (choice.delta.content || choice.finish_reason)) {
         const { thought, said } = split(choice.delta.content ?? '', Boolean(choice.finish_reason))

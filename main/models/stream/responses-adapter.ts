@@ -2,6 +2,7 @@ import { OpenAIBaseResponsesTextAdapter } from '@tanstack/openai-base'
 import type OpenAI from 'openai'
 import type { ResponseInput, ResponseStreamEvent } from 'openai/resources/responses/responses'
 import type { RequestWatch } from '../transport/exchange.ts'
+import { notingFailure } from './broken-off.ts'
 import { withResponsesCacheMarks } from './cache-marks.ts'
 import { type AnswerNotes, freshIds, type RequestSource, withoutInputs } from './chat-adapter.ts'
 import { mendedEvents } from './responses-events.ts'
@@ -57,7 +58,11 @@ export class ResponsesAdapter extends OpenAIBaseResponsesTextAdapter<string> {
     this.#notes.argsTexts.clear()
     this.#notes.items = undefined
     const freshId = freshIds(this.#source.usedCallIds)
-    const events = mendedEvents(stream, { watch: this.#watch, notes: this.#notes, freshId })
+    const events = mendedEvents(notingFailure(stream, this.#watch), {
+      watch: this.#watch,
+      notes: this.#notes,
+      freshId,
+    })
     yield* withoutInputs(super.processStreamChunks(events, ...rest))
   }
 }

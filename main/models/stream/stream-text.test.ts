@@ -85,6 +85,14 @@ test('a failure is named by what was seen of the request, and never holds the ke
     ],
     [{ text: ['a', 'b'], cutAfter: 1 }, { code: 'provider_stream_incomplete' }],
     [{ text: ['a', 'b'], cutAfter: 1, endsQuietly: true }, { code: 'provider_stream_incomplete' }],
+    [
+      { text: ['a'], failure: { type: 'insufficient_quota', message: 'Top up first.' } },
+      { code: 'provider_quota_exhausted', message: 'Top up first.', isQuote: true },
+    ],
+    [
+      { text: ['a'], failure: { message: `Moving house, ${KEY}.` } },
+      { code: 'provider_stream_incomplete', message: 'Moving house, [key].', isQuote: true, isPassing: true },
+    ],
     [{ text: ['a'], finish: 'length' }, { code: 'output_limit' }],
     [{ text: [], finish: 'length', usage: { input: 9000, output: 0 } }, { code: 'context_budget_exceeded' }],
     [{ text: ['a'], finish: 'content_filter' }, { code: 'content_filtered' }],

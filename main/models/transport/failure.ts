@@ -59,18 +59,17 @@ export class StreamAdmissionError extends Error {
 
 /** Judges a failed call by what was seen of its request, and only then by what the framework says. */
 export function modelRunError(
-  failure: { message: string; code?: string },
+  failure: { message: string },
   watch: RequestWatch,
   { apiKey, provider }: ModelProviderCredential & { apiKey: string },
 ): ModelRunError | StreamAdmissionError {
-  const message = withoutKey(failure.message, apiKey)
+  const clean = (text: string) => withoutKey(text, apiKey)
+  const message = clean(failure.message)
   const { cause, refusal } = watch
   if (cause instanceof StreamAdmissionError) return cause
-  if (refusal) return refusedError(refusal, provider)
+  if (refusal)
+    return refusedError({ ...refusal, message: refusal.message && clean(refusal.message) }, provider)
   if (watch.status === undefined) return unreachedError(cause, message)
-  // The server can say within its answer why it breaks it off.
-  const said = { code: failure.code, message }
-  if (!cause && runErrorCodeOf(said) !== 'unknown_error') return refusedError(said, provider)
   return new ModelRunError('provider_stream_incomplete', message, { isPassing: true })
 }
 
@@ -78,16 +77,23 @@ export function modelRunError(
 const MAX_QUOTE = 400
 
 function refusedError(refusal: ProviderRefusal, { source }: ModelProvider): ModelRunError {
-  const code = runErrorCodeOf(refusal)
+  const named = runErrorCodeOf(refusal)
+  // What breaks off an answer that has begun has no status, and whatever it says, the next attempt may work.
+  const isBrokenOff = refusal.status === undefined && named === 'unknown_error'
+  const code = isBrokenOff ? 'provider_stream_incomplete' : named
   const said = refusal.body ?? refusal.message ?? ''
   const message = refusal.message && cutText(refusal.message, MAX_QUOTE)
-  return new ModelRunError(code, message || `HTTP ${refusal.status}`, {
-    isPassing: isPassing(refusal),
-    retryAfterMs: refusal.retryAfterMs,
-    // What the backend says, pages say in the author's language.
-    isQuote: Boolean(message) && source !== 'gateway',
-    ...(code === 'context_budget_exceeded' && { sizes: sizesIn(said) }),
-  })
+  return new ModelRunError(
+    code,
+    message || (refusal.status ? `HTTP ${refusal.status}` : 'The server broke the answer off.'),
+    {
+      isPassing: isBrokenOff || isPassing(refusal),
+      retryAfterMs: refusal.retryAfterMs,
+      // What the backend says, pages say in the author's language.
+      isQuote: Boolean(message) && source !== 'gateway',
+      ...(code === 'context_budget_exceeded' && { sizes: sizesIn(said) }),
+    },
+  )
 }
 
 const PASSING_CODES = [

@@ -31,12 +31,19 @@ export function parseOpenAiCompatErrorBody(
 ): Pick<ProviderRefusal, 'type' | 'code' | 'message' | 'retryAfterMs'> | undefined {
   const body = parsedJson(text)
   if (!isRecord(body)) return undefined
-  const error = isRecord(body.error) ? body.error : body
+  const named = refusalNamed(isRecord(body.error) ? body.error : body)
+  return { ...named, message: named.message ?? textOrNothing(body.error) ?? textOrNothing(body.detail) }
+}
+
+/** The members of an error, wherever it stood. */
+export function refusalNamed(
+  error: Record<string, unknown>,
+): Pick<ProviderRefusal, 'type' | 'code' | 'message' | 'retryAfterMs'> {
   const { code, retry_after_ms: wait } = error
   return {
     type: textOrNothing(error.type),
     code: typeof code === 'number' ? String(code) : textOrNothing(code),
-    message: textOrNothing(error.message) ?? textOrNothing(body.error) ?? textOrNothing(body.detail),
+    message: textOrNothing(error.message),
     ...(typeof wait === 'number' && wait >= 0 && { retryAfterMs: Math.min(wait, RETRY_AFTER_CAP_MS) }),
   }
 }

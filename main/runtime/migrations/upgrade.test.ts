@@ -493,3 +493,24 @@ it('lets a run that is under way spend only what is left of its budget', () => {
   const granted = 'SELECT granted_requests, granted_tools, granted_wrapup FROM ai_assistant_runs'
   expect(rowsOf(connection, granted)).toEqual([[1, 2, 1]])
 })
+
+it('keeps a conversation with the model that answered in it last', () => {
+  const connection = databaseAt(204)
+  const run = { session_id: 's', status: 'completed', provider_id: 'p' }
+  insertRows(connection, {
+    ai_assistant_sessions: [
+      { id: 's', scope_type: 'global', title: 'S' },
+      { id: 'new', scope_type: 'global', title: 'New' },
+    ],
+    ai_assistant_runs: [
+      { ...run, id: 'b', turn_sequence: 2, model_id: 'later' },
+      { ...run, id: 'a', turn_sequence: 1, model_id: 'earlier' },
+    ],
+  })
+  runMigrations(connection)
+  const models = 'SELECT id, model_provider_id, model_id FROM ai_assistant_sessions ORDER BY id'
+  expect(rowsOf(connection, models)).toEqual([
+    ['new', null, null],
+    ['s', 'p', 'later'],
+  ])
+})

@@ -1,6 +1,9 @@
 import { ModelMenu, useComposerModelControls, useModelProviders, useTranslation } from '../../shell/index.ts'
 import type { useModelChoice } from './use-model-choice.ts'
 
+/** The row of a model that only this conversation still uses. */
+const EARLIER = 'earlier'
+
 /** Who answers and how much it thinks first, where there is anything to choose. */
 export function ComposerModelMenu({
   model,
@@ -16,7 +19,22 @@ export function ComposerModelMenu({
     recommendedId,
     t,
   })
-  const [only, second] = modelMenuOptions
+  const entered = modelMenuOptions.find(({ id }) => id === model?.providerId)
+  const isEarlier = entered && model && entered.modelName !== model.modelId
+  const options = isEarlier
+    ? [
+        {
+          ...entered,
+          id: EARLIER,
+          name: `${entered.name} · ${model.modelId}`,
+          modelName: model.modelId,
+          recommended: false,
+          reasoningChoices: [],
+        },
+        ...modelMenuOptions,
+      ]
+    : modelMenuOptions
+  const [only, second] = options
   if (!only || (!second && !isGone && only.reasoningChoices.length === 0)) return null
   return (
     <ModelMenu
@@ -24,8 +42,8 @@ export function ComposerModelMenu({
       alignment="start"
       // The only one in its row that gives way: without the others nobody could send or stop.
       button={{ variant: 'ghost', size: 'sm', className: 'shrink' }}
-      options={modelMenuOptions}
-      selectedId={model?.providerId}
+      options={options}
+      selectedId={isEarlier ? EARLIER : model?.providerId}
       onOpenChange={(isOpen) => {
         if (isOpen) void refresh()
       }}

@@ -69,13 +69,13 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const handover = useHandover(sessionId, persistDraft, () => takesBookApart(readUnsent(sessionId)))
   const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
   const prefill = useComposerPrefill(sessionId, hasContent, field)
-  const compaction = useCompactCommand(sessionId)
-  const skills = useCommandSkills(scope)
-  const commands = [...skills, compaction.command]
   const isNew = useAgentRunSelector(
     sessionId,
     ({ reading, messages }) => reading === 'ready' && messages.length === 0,
   )
+  const compaction = useCompactCommand(sessionId, isNew)
+  const skills = useCommandSkills(scope)
+  const commands = [...skills, compaction.command]
   useAiQualityAutoStart(centered && models.model !== undefined && isNew, hasContent || isAnswering)
 
   const onPartsChange = (parts: ComposerPart[]) => {
@@ -120,9 +120,6 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
       })
       isSent = true
       handover.onSent()
-    } catch (error) {
-      if (!(error instanceof Error && error.message.includes('IMAGE_MODEL_REQUIRED'))) throw error
-      throw Object.assign(new Error(t('ai.assistant.images.modelRequired')), { forAuthor: true })
     } finally {
       settle(sessionId, isSent)
     }

@@ -5,8 +5,8 @@ import { quillVane, servingModel, useAction, useWorkloadModels } from '../../she
 import { findSession, useSessionGroups } from '../sessions/index.ts'
 
 /**
- * The model that the next message goes to. A conversation stays with its own, whatever is added or chosen elsewhere, since
- * no other has heard what was said in it. A new one begins with the author's choice.
+ * The model that the next message goes to. A conversation stays with its own, whatever is added, chosen elsewhere or entered
+ * for the same server since. A new one begins with the author's choice.
  */
 export function useModelChoice(sessionId: string) {
   const { value: profiles, refresh: readProfiles } = useWorkloadModels()
@@ -53,11 +53,11 @@ function modelOf(
   profiles: readonly WorkloadProfileState[],
   session: AiAssistantSession | undefined,
 ): ModelChoice | undefined {
-  const own = session?.modelProviderId
-  const option = own
-    ? optionsOf(profiles).find(({ providerId }) => providerId === own)
+  const option = session?.modelProviderId
+    ? optionsOf(profiles).find(({ providerId }) => providerId === session.modelProviderId)
     : servingModel(profiles, 'daily_driver')
-  return option && choiceOf(option)
+  // Of a model that its server didn't know, only the server is left.
+  return option && { providerId: option.providerId, modelId: session?.modelId ?? option.modelId }
 }
 
 /** The same for every job. */

@@ -57,6 +57,7 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   memories_full: 'common.refusal.memoriesFull',
   needs_links: 'common.refusal.needsLinks',
   text_awaited: 'common.refusal.textAwaited',
+  image_model_required: 'ai.assistant.images.modelRequired',
   name_reserved: 'settings.skills.refused.nameReserved',
   name_always_on: 'settings.skills.refused.nameAlwaysOn',
   no_trigger: 'settings.skills.refused.noTrigger',
@@ -93,6 +94,9 @@ export function describeIpcError(error: unknown): IpcErrorDescription {
   if (Object.hasOwn(BY_TOKEN, message)) return BY_TOKEN[message]!
   return /\bunauthenticated\b/i.test(message) ? AUTH : SERVER
 }
+
+/** For a page that knows better than the main process what to say of a failure. */
+export const errorForAuthor = (text: string): Error => Object.assign(new Error(text), { forAuthor: true })
 
 /** The message's own text where the main process wrote it for the author, else undefined. */
 export function authorFacingText(error: unknown): string | undefined {

@@ -98,13 +98,6 @@ export function findLiveRun(connection: Connection, sessionId: string): Assistan
   return row ? toRun(row as RunRow) : undefined
 }
 
-export function findLatestRun(connection: Connection, sessionId: string): AssistantRun | undefined {
-  const row = connection
-    .prepare('SELECT * FROM ai_assistant_runs WHERE session_id = ? ORDER BY turn_sequence DESC LIMIT 1')
-    .get(sessionId)
-  return row ? toRun(row as RunRow) : undefined
-}
-
 export const findLatestRunId = (connection: Connection, sessionId: string): string | null =>
   (connection
     .prepare('SELECT id FROM ai_assistant_runs WHERE session_id = ? ORDER BY turn_sequence DESC LIMIT 1')

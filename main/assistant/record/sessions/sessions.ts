@@ -170,6 +170,16 @@ export function setSessionModel(
   return requireSession(connection, sessionId)
 }
 
+/** Its server doesn't know it, perhaps for a letter. No other server hears of the conversation for that. */
+export function forgetSessionModel(
+  connection: Connection,
+  { sessionId, modelId }: { sessionId: string; modelId: string },
+): void {
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET model_id = NULL WHERE id = ? AND model_id = ?')
+    .run(sessionId, modelId)
+}
+
 /** Keeps the conversation among those in use. */
 export function touchSession(connection: Connection, sessionId: string, now: number): void {
   connection.prepare('UPDATE ai_assistant_sessions SET updated_at = ? WHERE id = ?').run(now, sessionId)

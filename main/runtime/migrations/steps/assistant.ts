@@ -545,3 +545,14 @@ export const GRANTED_BUDGET_MIGRATION: Migration = {
     WHERE granted.run_id = ai_assistant_runs.id;
   `,
 }
+
+/** Conversations from before they kept their model would go on with whatever is chosen by now. */
+export const EARLIER_SESSION_MODELS_MIGRATION: Migration = {
+  version: 206,
+  name: 'earlier_session_models',
+  sql: `
+    UPDATE ai_assistant_sessions SET model_provider_id = latest.provider_id, model_id = latest.model_id
+    FROM (SELECT session_id, provider_id, model_id, max(turn_sequence) FROM ai_assistant_runs GROUP BY session_id) latest
+    WHERE latest.session_id = ai_assistant_sessions.id AND model_provider_id IS NULL AND latest.provider_id <> '';
+  `,
+}

@@ -1,6 +1,13 @@
 import type { ContinueRefusal } from '../../../../shared/assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { Delayed, type MessageKey, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
+import {
+  Delayed,
+  errorForAuthor,
+  type MessageKey,
+  StatusMessage,
+  useAction,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { useAgentRunRegistry } from '../../runs/index.ts'
 
 interface AssistantContinueActionProps {
@@ -29,7 +36,7 @@ export function AssistantContinueAction({
       await registry.continueRun(sessionId, sourceRunId)
     } catch (error) {
       const refusal = error instanceof Error && REFUSALS[error.message as ContinueRefusal]
-      throw refusal ? Object.assign(new Error(t(refusal)), { forAuthor: true }) : error
+      throw refusal ? errorForAuthor(t(refusal)) : error
     }
   }, 'ai.assistant.work.continueFailed')
   // It takes a moment to know.

@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { isCompactCommand, NoModelError, startConversation } from '../../../assistant/index.ts'
-import { requireSignedInAccount, useAction, useTranslation } from '../../../shell/index.ts'
+import { errorForAuthor, requireSignedInAccount, useAction, useTranslation } from '../../../shell/index.ts'
 import type { HomeDraft } from '../home-drafts.ts'
 
 /** Sends to the assistant what was written on the home page, and goes where the answer comes. */
@@ -21,8 +21,7 @@ export function useHomeConversation(draft: HomeDraft, command = '') {
   const { text } = draft
   const content = `${command} ${text.trim()}`.trim()
   const sending = useAction(async () => {
-    if (isCompactCommand(content))
-      throw Object.assign(new Error(t('dashboard.compose.compact')), { forAuthor: true })
+    if (isCompactCommand(content)) throw errorForAuthor(t('dashboard.compose.compact'))
     const session = (sessionId.current ??= crypto.randomUUID())
     try {
       await startConversation({ sessionId: session, content, language: lang })
