@@ -56,9 +56,14 @@ test.each([
   },
 )
 
-test('an open pitch hears that it became a novel', async () => {
+test('an open pitch hears that it became a novel, which opens though the answer broke off', async () => {
   const pushed = new Set<string>()
-  setPushTargets(() => [{ push: (channel) => void pushed.add(channel) }])
+  setPushTargets(() => [
+    {
+      push: (channel, news) =>
+        void pushed.add(channel).add(/handoff\w+/.exec(JSON.stringify(news))?.[0] ?? ''),
+    },
+  ])
   onTestFinished(() => setPushTargets(() => []))
   const premise = { kind: 'pitch-section', name: 'premise', content: 'A ferry.' }
   await talk.send('An idea', callOf('replace_document', premise), DONE)
@@ -70,9 +75,18 @@ test('an open pitch hears that it became a novel', async () => {
   const parentId = resultOf('manage_outline_nodes.items.0.ref')
   const chapters = { action: 'create', kind: 'chapter', parentId, items: [{ title: 'Rain' }] }
   const last = callOf('manage_outline_nodes', { ...chapters, completeNovelSetup: true })
-  await talk.send('Go', novel('Tides'), callOf('manage_outline_nodes', volume), last, DONE)
-  await talk.settled()
+  const refused = { status: 400, body: { error: { message: 'Sorry.' } } }
+  await talk.send('Go', novel('Tides'), callOf('manage_outline_nodes', volume), last, refused)
+  expect(await talk.settled()).toBe('error')
   expect(pushed).toContain('pitchBriefUpdated')
+  expect(pushed).not.toContain('handoffProjectId')
+  await talk.send('Continue', DONE)
+  await talk.settled()
+  expect(pushed).toContain('handoffProjectId')
+  pushed.clear()
+  await talk.send('Thanks', DONE)
+  await talk.settled()
+  expect(pushed).not.toContain('handoffProjectId')
 })
 
 test('a novel is made, planned, written and settled in one conversation, by a model that must name every field', async () => {

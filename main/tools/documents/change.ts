@@ -51,12 +51,12 @@ export function changed(
   if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
   if ('added' in change) {
     const end = text.length
-    const mended = mend?.(change.added, '', text) ?? change.added
+    const mended = mend?.(change.added, { start: end, end }, text) ?? change.added
     const added = mended.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd()
     const newText = text ? `${text.endsWith('\n') ? '' : '\n'}${added}` : added
     assertFits(text + newText, maxChars)
     return { text: text + newText, replaced: [{ start: end, end, newText }] }
   }
   assertFits(change.content, maxChars)
-  return { text: mend?.(change.content, text, text) ?? change.content }
+  return { text: mend?.(change.content, { start: 0, end: text.length }, text) ?? change.content }
 }

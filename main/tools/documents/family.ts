@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import type { Passage } from './edits/edits.ts'
 import type { DocumentLocator, DocumentQuery } from './locators.ts'
 
 /** A kind of document that the assistant finds, reads and writes by name. */
@@ -19,6 +20,8 @@ export interface DocumentFamily {
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
   read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
+  /** The other documents of the same thing, and what each is for. Absent: it stands alone. */
+  beside?: (connection: Connection, scope: ToolScope, path: string) => DocumentsBeside
   /** What the author sees of a document that is more than a text. Absent: its text. */
   shown?: (scope: ToolScope, path: string, text: string) => ChangedField[]
   /** What a change of such a document does, field by field. */
@@ -35,7 +38,7 @@ export interface DocumentFamily {
    * Takes back how a model sets a text where the author's own does without. `replaced` is what goes for it, `whole` the
    * text that this stands in.
    */
-  mend?: (written: string, replaced: string, whole: string) => string
+  mend?: (written: string, replaced: Passage, whole: string) => string
   /** Refuses what can't be saved, before the author is asked. Absent: any text can. */
   check?: (connection: Connection, scope: ToolScope, path: string, text: string) => void
   /** Absent: nobody writes these by name. */
@@ -64,6 +67,20 @@ export interface DocumentFormat {
 export interface DocumentEntry {
   path: string
   locator: DocumentLocator
+}
+
+interface DocumentBeside {
+  name: string
+  description: string
+  /** With which the model reads it. */
+  read: DocumentLocator
+}
+
+interface DocumentsBeside {
+  /** What it refers to for more. */
+  references?: DocumentBeside[]
+  /** What it is part of. */
+  related?: DocumentBeside[]
 }
 
 export interface DocumentText {

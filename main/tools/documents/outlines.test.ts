@@ -34,7 +34,8 @@ test('a chapter planned in two texts keeps both, and is not changed to one of tw
     action: 'create',
     kind: 'chapter',
     parentId: resultOf('list_outline_nodes.items.0.ref'),
-    items: [{ ref: 'null', povAssetId: 'null', title: 'Flood', ...plan }],
+    // Some models write one for a list, and as a text.
+    items: JSON.stringify({ ref: 'null', povAssetId: 'null', title: 'Flood', ...plan }),
   }
   const ref = resultOf('manage_outline_nodes.items.0.ref')
   const update = { action: 'update', kind: 'chapter', parentId: 'null', items: [{ ref, ...plan }] }

@@ -29,7 +29,10 @@ export const readDocument = (scope: ToolScope) =>
       const { family, path, locator } = document
       const { text, revision, locked } = await family.read(scope, path)
       const page = readDocumentWindow(text, offset, limit)
-      const shown = scope.database.read((connection) => readShownText(connection, scope.sessionId, path))
+      const { shown, beside } = scope.database.read((connection) => ({
+        shown: readShownText(connection, scope.sessionId, path),
+        beside: family.beside?.(connection, scope, path),
+      }))
       const changedSinceLastRead = shown !== undefined && shown.revision !== revision
       if (offset > 0 && changedSinceLastRead)
         throw new DocumentError('STALE_PAGE', 'Document changed between pages. Restart at offset 0.')
@@ -55,6 +58,7 @@ export const readDocument = (scope: ToolScope) =>
           hasMore: page.nextOffset !== null,
           editable: family.write !== undefined && mayHold('edit_document', scope) && !locked,
           ...(locked && { locked: locked.message }),
+          ...beside,
           ...(detail &&
             !isFormat && { format: format.type, instructions: format.hint, ...formatLocators(kind) }),
         },

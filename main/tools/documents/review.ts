@@ -35,25 +35,25 @@ export async function reviewWrite(
   input: WriteInput,
   call: ToolInstance,
 ): Promise<ToolReview> {
-  const { database } = scope
-  const written = await findReceipt(scope, call)
-  const { prepared, language } = database.read((connection) => {
+  const { prepared, language } = scope.database.read((connection) => {
     const projectId = novelOfSession(connection, scope)
     return {
       prepared: storedToolIntent<PreparedWrite>(connection, call),
       language: projectId === null ? undefined : getProject(connection, projectId)?.language,
     }
   })
-  if (written) {
-    const { receipt, now } = written
-    const family = familyOf(receipt.kind)!
-    const before = family.overwritten?.(scope, receipt)
-    if (before === undefined) return { status: 'unavailable' }
-    const after = receipt.chosenText ?? changed(before, input, family).text
-    return { ...compared(family, before, after), language, canUndo: now.revision === receipt.revision }
-  }
   const proposed = { ...proposedText(input), language }
   return reviewOrProposal(async () => {
+    const written = await findReceipt(scope, call)
+    if (written) {
+      const { receipt, now } = written
+      const family = familyOf(receipt.kind)!
+      const before = family.overwritten?.(scope, receipt)
+      // Nobody has the text that was there any more, but the author has paid for what came in its place.
+      if (before === undefined) return undefined
+      const after = receipt.chosenText ?? changed(before, input, family).text
+      return { ...compared(family, before, after), language, canUndo: now.revision === receipt.revision }
+    }
     if (!prepared) return undefined
     const family = familyOf(prepared.locator.kind)!
     const now = await family.read(scope, prepared.path)

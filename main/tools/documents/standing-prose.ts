@@ -70,7 +70,7 @@ export async function replaceStandingProse(
   const { kind, path, title, locator } = receipt
   const family = familyOf(kind)!
   const old = before + standing.text
-  const chosenText = before + (family.mend?.(text, standing.text, old) ?? text)
+  const chosenText = before + (family.mend?.(text, { start: before.length, end: old.length }, old) ?? text)
   assertFits(chosenText, family.format.maxChars)
   if (chosenText === old) return
   await family.write!(scope, path, {

@@ -53,13 +53,28 @@ export function composePlan(
   if (before) refuseWhatIsGone(connection, novel, planned)
   return withProgressOf(active, {
     batchId: systemEnv.uuid(),
-    masterArc: composeMasterArc(connection, novel, masterArc ?? {}, before?.masterArc),
+    masterArc: composeMasterArc(connection, novel, masterArc ?? {}, arcOf(connection, novel, active)),
     selectedDirection: selectedDirection ?? before?.selectedDirection ?? '',
     chapters: planned,
   })
 }
 
 const EMPTY_ARC = { terminalGoal: '', escalation: '', setupPayoffs: [], plotlineIds: [] }
+
+/** It spans more than the planned chapters, so it outlives them, but not the novel. */
+function arcOf(
+  connection: Connection,
+  { projectId }: PlannedNovel,
+  active: ActivePlanSet | null,
+): ActivePlanSet['masterArc'] {
+  const isOfNovel = active?.chapters.some(({ chapterId }) =>
+    findPlannedChapter(connection, projectId, chapterId),
+  )
+  if (!isOfNovel || !active?.masterArc) return null
+  const { plotlineIds, ...arc } = active.masterArc
+  const isThere = (id: string) => findPlotlineName(connection, projectId, id) !== undefined
+  return { ...arc, plotlineIds: plotlineIds.filter(isThere) }
+}
 
 /** What is said of it joins what was; once nothing is left, there is none. */
 function composeMasterArc(

@@ -200,6 +200,10 @@ test('a chapter that is written stays so while the plan keeps its chapters, and 
   await talk.ask('aiAssistantUndoToolWrite', { ...talk.run, toolInstanceId })
   expect((await activePlan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'pending'])
 
+  const [again] = await talk.call([manage('replace', { ...plan, masterArc: null })])
+  expect(again).toMatchObject({ saved: true })
+  expect((await activePlan())?.masterArc).toMatchObject({ terminalGoal: 'Home' })
+
   await setMode('auto')
   await talk.call([manage('clear')])
   // Taking a plan away asks in every mode.

@@ -55,6 +55,17 @@ export const skillTexts: DocumentFamily = {
       .filter(({ locator }) => matchesLocator(locator, wanted))
   },
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
+  beside(connection, scope, path) {
+    const { name: skill, references } = skillAt(connection, scope, path)
+    if (references.length === 0) return {}
+    return {
+      references: references.map(({ name, description }) => ({
+        name,
+        description,
+        read: { kind: 'skill-reference', name, filter: { skill } },
+      })),
+    }
+  },
   check: changedSkill,
   write: (scope, path, change) =>
     change.commit((connection) => {
@@ -92,6 +103,10 @@ export const skillReferences: DocumentFamily = {
       .filter(({ locator }) => matchesLocator(locator, wanted))
   },
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
+  beside(connection, scope, path) {
+    const { name, description } = skillAt(connection, scope, path)
+    return { related: [{ name, description, read: { kind: 'skill', name } }] }
+  },
   check: changedReference,
   write: (scope, path, change) =>
     change.commit((connection) => {

@@ -62,6 +62,18 @@ test('the assistant reads a skill and its reference, each once, and again when i
   })
 })
 
+test('a skill that is read as a document leads to its references, and they back to it', async () => {
+  await write()
+  const open = (args: object) => [{ name: 'read_document', args }]
+  const [skill] = await talk.call(open({ kind: 'skill', name: 'letters' }))
+  const [words] = skill!.references as { read: object }[]
+  const [reference] = await talk.call(open(words!.read))
+  expect(reference).toMatchObject({
+    content: expect.stringContaining('Never the truth.') as string,
+    related: [{ read: { kind: 'skill', name: 'letters' } }],
+  })
+})
+
 test('four of the longest skills never reach the model in pieces', async () => {
   const names = ['one-', 'two-', 'three-', 'four-']
   for (const name of names) await write({ name, bodyMarkdown: '潮'.repeat(24_000), references: [] })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { selectAccountStorage } from '../../shell/index.ts'
+import { keepUnsaved, readUnsaved, selectAccountStorage } from '../../shell/index.ts'
 import type { ComposerPart } from '../message/index.ts'
+import { unsentImagesKey } from '../unsent-storage.ts'
 
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: async () => {} } }))
 
@@ -74,7 +75,12 @@ test('a novel keeps its begun conversation until that is stored', async () => {
   expect((await loadPage()).draftSessionId(novel)).toBe(begun)
   expect(page.draftSessionId({ scopeType: 'global' })).not.toBe(begun)
   page.keepUnsent(begun, text('Who?'))
+  const size = { width: 9, height: 9, byteLength: 40 }
+  const map = { id: 'a'.repeat(64), name: 'map.png', mimeType: 'image/webp', ...size }
+  keepUnsaved(unsentImagesKey(begun), [map])
   page.takeWordsAlong(novel, { scopeType: 'global' })
+  const keys = [begun, page.draftSessionId({ scopeType: 'global' })].map(unsentImagesKey)
+  expect(keys.map((key) => readUnsaved(key)?.value)).toMatchObject([undefined, [map]])
   expect(page.readUnsent(begun)).toEqual([])
   expect(page.readUnsent(page.draftSessionId({ scopeType: 'global' }))).toEqual(text('Who?'))
   page.endDraft(novel, 'an older one')

@@ -11,6 +11,7 @@ import {
 } from '../message/index.ts'
 import { unsentTextKey } from '../unsent-storage.ts'
 import { takesBookApart } from './books/message-about-book.ts'
+import { draftImagesOf, moveDraftImages } from './handover/draft-images.ts'
 
 /**
  * What the author has written and not sent, by conversation. All of it is always kept, with what is on its way to the
@@ -48,13 +49,15 @@ export function endDraft(scope: AssistantScope, sessionId: string): void {
   if (readUnsaved(draftKey(scope))?.value === sessionId) dropUnsaved(draftKey(scope))
 }
 
-/** The author has begun to write before choosing what about. Chips mean the former novel, so with them all stays there. */
+/** The author has begun a message before choosing what about. Chips mean the former novel, so with them all stays there. */
 export function takeWordsAlong(from: AssistantScope, to: AssistantScope): void {
   const [begun, wanted] = [draftSessionId(from), draftSessionId(to)]
   const written = readUnsent(begun)
-  if (begun === wanted || readUnsent(wanted).length > 0 || written.some(({ kind }) => kind !== 'text')) return
+  const isBegun = readUnsent(wanted).length > 0 || draftImagesOf(wanted).length > 0
+  if (begun === wanted || isBegun || written.some(({ kind }) => kind !== 'text')) return
   keepUnsent(wanted, written)
   keepUnsent(begun, [])
+  moveDraftImages(begun, wanted)
 }
 
 /** For the field in which it is shown from now on. */

@@ -100,13 +100,20 @@ export function takeOnNovel(
   consumeIntoProject(connection, { sessionId, projectId }, env)
 }
 
-/** The novel of which this run has made the last part that was missing. */
+/** The novel of which this run has made the last part that was missing, or one that broke off and that it goes on with. */
 export const findNovelSetUpBy = (connection: Connection, runId: string): string | null =>
   (connection
     .prepare(
       `SELECT s.active_command_project_id FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
        WHERE r.id = @runId AND EXISTS (
-         SELECT 1 FROM ai_assistant_message_parts p WHERE p.run_id = @runId AND p.tool_name = 'manage_outline_nodes'
+         SELECT 1 FROM ai_assistant_message_parts p
+         WHERE p.run_id IN (
+             SELECT id FROM ai_assistant_runs WHERE session_id = r.session_id AND turn_sequence <= r.turn_sequence
+               AND turn_sequence > (
+                 SELECT coalesce(max(turn_sequence), 0) FROM ai_assistant_runs
+                 WHERE session_id = r.session_id AND turn_sequence < r.turn_sequence
+                   AND status NOT IN ('interrupted', 'error')))
+           AND p.tool_name = 'manage_outline_nodes'
            AND json_extract(p.payload_json, '$.result.modelView.isSetUp'))`,
     )
     .pluck()

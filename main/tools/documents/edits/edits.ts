@@ -23,15 +23,19 @@ interface EditedText {
   replaced: readonly Replacement[]
 }
 
-export interface Replacement {
+/** Where in a text it stands. */
+export interface Passage {
   start: number
   end: number
+}
+
+export interface Replacement extends Passage {
   newText: string
 }
 
 interface TextRules {
   maxChars: number
-  mend?: ((written: string, replaced: string, whole: string) => string) | undefined
+  mend?: ((written: string, replaced: Passage, whole: string) => string) | undefined
 }
 
 /** Replaces passages of a text, all or none. */
@@ -45,7 +49,7 @@ export function applyDocumentEdits(
   const replaced = matches
     .map((match, index) => {
       const { start, end, newText } = replacementOf(text, match, edits[index]!)
-      return { start, end, newText: mend(newText, text.slice(start, end), text) }
+      return { start, end, newText: mend(newText, { start, end }, text) }
     })
     .toSorted((one, other) => one.start - other.start)
   let result = ''

@@ -7,6 +7,7 @@ import { setPushTargets } from '../../../ipc/index.ts'
 import {
   createChapter,
   createProject,
+  deleteChaptersInTransaction,
   deleteProject,
   listChapterRevisions,
   requireChapterDocumentService,
@@ -173,6 +174,12 @@ test('a change that was saved just before the program died says so, and can be t
   })
   await talk.ask('aiAssistantUndoToolWrite', which)
   expect(await proseOf(0)).toBe(RAIN)
+
+  await talk.database.writeTransaction((db) => deleteChaptersInTransaction(db, [chapterIds[0]!]))
+  expect(await talk.ask('aiAssistantGetChapterToolPreview', which)).toMatchObject({
+    status: 'gone',
+    proposed: { after: 'left' },
+  })
 })
 
 test('changes of one answer are written one after the other, each once', async () => {
@@ -198,8 +205,16 @@ test.each([
   },
   { case: 'a passage that grows', written: 'x\n\nB', passage: 'x', whole: 'w\nx', text: 'x\nB' },
   { case: 'a break behind the last words', written: 'x\nB\n', passage: 'x', whole: 'w\nx\n', text: 'x\nB' },
+  {
+    case: 'a mark for the only blank line',
+    written: '\n* * *\n',
+    passage: '\n\n',
+    whole: 'x\n\ny',
+    text: '\n* * *\n',
+  },
   { case: 'wide spaces before paragraphs', written: '　　甲\n　　乙', text: '甲\n乙' },
   { case: 'breaks that were escaped', written: '\\"A\\"\\nB', text: '"A"\nB' },
 ])('$case', ({ written, whole = '', passage = whole, text }) => {
-  expect(chapterProse.mend!(written, passage, whole)).toBe(text)
+  const start = whole.indexOf(passage)
+  expect(chapterProse.mend!(written, { start, end: start + passage.length }, whole)).toBe(text)
 })

@@ -60,10 +60,11 @@ export const chapterProse: DocumentFamily = {
     }
     return left
   },
-  mend(written, replaced, whole) {
+  mend(written, { start, end }, whole) {
+    const replaced = whole.slice(start, end)
     // What models write often begins or ends with breaks, which would become empty paragraphs there.
     const text = replaced === whole ? normalizeEscapedProse(written).replace(/^(?:[^\S\n]*\n)+/, '') : written
-    const isLast = whole.trimEnd().endsWith(replaced.trimEnd())
+    const isLast = whole.slice(end).trim() === ''
     return withoutLayout(isLast ? text.trimEnd() : text, replaced, whole)
   },
   async write(scope, path, change) {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { ChangedField, ChangeNote, WorldChange } from '../../../../shared/assistant/index.ts'
 import { asObject } from '../../../../shared/assistant/tool-input/index.ts'
+import { parsedJson } from '../../../../shared/json.ts'
 import { DocumentError, resolveAgentProjectId, resolveMention } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import {
@@ -199,13 +200,19 @@ export const manageOutlineNodes = (scope: ToolScope) =>
     },
   })
 
-function asMeant(given: unknown): unknown {
-  const fields = asObject(given)
-  if (!fields) return given
+function asMeant(input: unknown): unknown {
+  const fields = asObject(input)
+  if (!fields) return input
   const { items, ...rest } = withoutNullReferences(fields)
-  if (!Array.isArray(items)) return { ...rest, items }
-  return { ...rest, items: items.map((item, index) => withOneSummary(item, index, fields.action)) }
+  const given = unpacked(items)
+  const list = asObject(given) ? [given] : given
+  if (!Array.isArray(list)) return { ...rest, items }
+  return { ...rest, items: list.map((item, index) => withOneSummary(item, index, fields.action)) }
 }
+
+/** Some models put a list or an object into a text once more. */
+const unpacked = (value: unknown): unknown =>
+  typeof value === 'string' ? (parsedJson(value) ?? value) : value
 
 /** Models that must name every field write the word where they mean nothing. */
 const withoutNullReferences = (fields: Record<string, unknown>) =>
@@ -217,7 +224,7 @@ const REFERENCES: ReadonlySet<string> = new Set(['parentId', 'ref', 'povAssetId'
 
 /** Models know the outline of a chapter by the name that documents give it, too. Of a new one both texts are kept. */
 function withOneSummary(given: unknown, index: number, action: unknown): unknown {
-  const item = asObject(given)
+  const item = asObject(unpacked(given))
   if (!item) return given
   const { summary, outlineSummary, ...rest } = withoutNullReferences(item)
   const texts = new Set([summary, outlineSummary].filter(isGiven).map((text) => String(text).trim()))

@@ -70,6 +70,15 @@ export function removeDraftImages(sessionId: string, keys: readonly string[]): v
   change(sessionId, (images) => images.filter(({ key }) => !keys.includes(key)))
 }
 
+/** To a conversation that has none yet. */
+export function moveDraftImages(from: string, to: string): void {
+  const moved = draftImagesOf(from)
+  change(from, () => [])
+  change(to, () => moved)
+  // Whoever reads them now tells only the conversation that they were given to.
+  for (const image of moved) if (!image.image && !image.errorKey) void importImage(to, image)
+}
+
 async function importImage(sessionId: string, { key, name, file }: DraftImage): Promise<void> {
   try {
     const bytes = await fitPhoto(file!)
