@@ -116,7 +116,7 @@ test('offered models stand behind the author’s own, and do what the author gav
   ])
   expect(resolveWorkloadCredential(db, 'easy')?.provider.id).toBe('gateway:quick')
 
-  sealKeysWith({ encrypt: Buffer.from, decrypt: String })
+  sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: String })
   const own = {
     name: 'Mine',
     type: 'custom',
