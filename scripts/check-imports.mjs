@@ -12,7 +12,7 @@ const REACHES = {
   bridge: ['shared'],
   renderer: ['bridge', 'shared'],
   main: ['desktop', 'proto', 'shared'],
-  backend: ['proto', 'resources', 'shared'],
+  backend: ['proto', 'resources', 'shared', 'templates'],
 }
 
 const SUBJECTS = {

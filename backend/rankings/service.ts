@@ -1,6 +1,7 @@
 import { Code, ConnectError, type ConnectRouter, type HandlerContext } from '@connectrpc/connect'
 import {
   type OfficialBookMessage,
+  type OfficialDesignMessage,
   type OfficialPairMessage,
   type PublishedRankingMessage,
   RankingsService,
@@ -15,6 +16,7 @@ interface RankingsParts {
   /** The folder with charts and pictures, if there is one. */
   catalogue: string | undefined
   officialPairs: readonly OfficialPairMessage[]
+  officialDesigns: readonly OfficialDesignMessage[]
   /** Where pictures are served. */
   coversOrigin: string
   callerOf: (context: HandlerContext) => string
@@ -23,7 +25,7 @@ interface RankingsParts {
 /** What the program's maker publishes of books. */
 export function serveRankings(
   router: ConnectRouter,
-  { catalogue, officialPairs, coversOrigin, callerOf }: RankingsParts,
+  { catalogue, officialPairs, officialDesigns, coversOrigin, callerOf }: RankingsParts,
 ): void {
   const officialBooks = officialPairs.flatMap(({ summary }) => summary ?? [])
   const showBook = (book: OfficialBookMessage) => ({
@@ -73,6 +75,11 @@ export function serveRankings(
       )
       if (!pair?.summary) throw new ConnectError('there is no such report', Code.NotFound)
       return { pair: { ...pair, summary: showBook(pair.summary) } }
+    },
+
+    listOfficialDesigns(_request, context) {
+      callerOf(context)
+      return { designs: [...officialDesigns] }
     },
 
     getBookCovers({ bookIds }, context) {

@@ -17,6 +17,8 @@ import { registerLibraryHandlers } from './reports/library.ts'
 
 export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
 export { forgetReadPage, recordReadPage } from './pages/index.ts'
+export { connectResearchPorts } from './ports.ts'
+export { retainOfficialReport } from './reports/official.ts'
 export { listReportNotes } from './reports/notes.ts'
 export { delegateReading } from './tasks/index.ts'
 export { getResearchReport, insertResearchReport, readPersonalReports } from './reports/reports.ts'

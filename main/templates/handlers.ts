@@ -73,12 +73,12 @@ export function registerTemplateHandlers(getDatabase: DatabaseAccessor): void {
   answer(
     'officialTemplateList',
     z.strictObject({ locale, cursor: z.string().max(1000).optional(), query }),
-    (input) => listOfficialTemplates(input),
+    (input) => listOfficialTemplates(getDatabase(), input),
   )
-  answer('officialTemplateGet', z.strictObject({ id: officialId, locale }), (input) =>
-    getOfficialTemplate(input.id, input.locale),
+  answer('officialTemplateGet', z.strictObject({ id: officialId }), (input) =>
+    getOfficialTemplate(getDatabase(), input.id),
   )
-  answer('officialTemplateCopy', z.strictObject({ id: officialId, locale, intentId: id }), (input) =>
+  answer('officialTemplateCopy', z.strictObject({ id: officialId, intentId: id }), (input) =>
     copyOfficialTemplate(getDatabase(), input),
   )
 }

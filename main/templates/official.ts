@@ -13,14 +13,18 @@ const SEARCH_MS = 15_000
 
 /** The next page of the directory on which anything fits the query. */
 export async function listOfficialTemplates(
-  { cursor, query = '' }: { cursor?: string; query?: string },
+  database: LocalDatabase,
+  { locale, cursor, query = '' }: { locale: string; cursor?: string; query?: string },
   env: Env = systemEnv,
 ): Promise<OfficialTemplateList> {
   const wanted = query.trim().toLocaleLowerCase()
   const deadline = env.monotonic() + SEARCH_MS
   try {
     for (let next = cursor; env.monotonic() < deadline;) {
-      const { templates, nextCursor } = await templatePorts.readOfficialTemplates(next)
+      const { templates, nextCursor } = await templatePorts.readOfficialTemplates(database, {
+        locale,
+        cursor: next,
+      })
       const items = templates.filter(({ title, description, sourceDisplay }) =>
         `${title} ${description} ${sourceDisplay}`.toLocaleLowerCase().includes(wanted),
       )
@@ -37,9 +41,12 @@ export async function listOfficialTemplates(
 }
 
 /** What doesn't hold together never gets among the author's own. */
-export async function getOfficialTemplate(id: string, locale: string): Promise<OfficialTemplateResult> {
+export async function getOfficialTemplate(
+  database: LocalDatabase,
+  id: string,
+): Promise<OfficialTemplateResult> {
   try {
-    const result = await templatePorts.readOfficialTemplate(id, locale)
+    const result = await templatePorts.readOfficialTemplate(database, id)
     if (result.status !== 'available') return result
     const { template } = result
     const isWhole =
@@ -54,7 +61,7 @@ export async function getOfficialTemplate(id: string, locale: string): Promise<O
 
 export async function copyOfficialTemplate(
   database: LocalDatabase,
-  { id, locale, intentId }: { id: string; locale: string; intentId: string },
+  { id, intentId }: { id: string; intentId: string },
 ): Promise<TemplateDetail> {
   const known = database.read((db) => findByIntent(db, intentId))
   if (known) {
@@ -63,7 +70,7 @@ export async function copyOfficialTemplate(
       return copy
     throw refusal('gone', 'Official copy intent is unavailable.')
   }
-  const official = await getOfficialTemplate(id, locale)
+  const official = await getOfficialTemplate(database, id)
   if (official.status !== 'available') throw refusal('gone', 'Official template is unavailable.')
   const { title, sections, structure } = official.template
   const derivedFrom = { kind: 'official', id } as const

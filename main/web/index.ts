@@ -1,16 +1,23 @@
-// What the assistant reads of the open web, of which nothing is kept, and which books lead the charts. No page reaches this
+// What the assistant reads of the open web, of which nothing is kept, and what the program's maker publishes of books. No page reaches this
 // computer's own network.
 
 import { closePublicFetch, renewPublicFetch } from '../network/index.ts'
-import { delegateReading } from '../research/index.ts'
+import { connectResearchPorts, delegateReading } from '../research/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { registerHelperKind } from '../subagents/index.ts'
+import { connectTemplatePorts } from '../templates/index.ts'
 import { registerTools } from '../tools/index.ts'
+import { knownOfficialBooks, listOfficialBooks } from './catalogue/directory.ts'
 import { registerChartHandlers } from './catalogue/handlers.ts'
+import { registerOfficialHandlers } from './catalogue/official-handlers.ts'
+import { readOfficialTemplate, readOfficialTemplates } from './catalogue/official-templates.ts'
+import { readOfficialPair } from './catalogue/pairs.ts'
 import { webPorts } from './ports.ts'
 
 export { connectWebBrowser } from './ports.ts'
 
+connectTemplatePorts({ readOfficialTemplate, readOfficialTemplates })
+connectResearchPorts({ knownOfficialBooks, listOfficialBooks, readOfficialPair })
 registerTools(async () => (await import('./tools/index.ts')).webTools)
 registerHelperKind({
   profile: 'web_research',
@@ -21,7 +28,10 @@ registerHelperKind({
 })
 
 export const webSubsystem: Subsystem = {
-  registerRankingsHandlers: registerChartHandlers,
+  registerRankingsHandlers(getDatabase) {
+    registerChartHandlers(getDatabase)
+    registerOfficialHandlers(getDatabase)
+  },
   async closePublicWebReader() {
     await Promise.all([closePublicFetch(), webPorts.browser?.closeHiddenPages()])
   },

@@ -1,4 +1,5 @@
 import type { Language } from '../text/index.ts'
+import type { DirectoryStatus } from './rankings.ts'
 
 /** One of the author's own reports, as lists show it. */
 export interface PersonalReport {
@@ -27,6 +28,8 @@ export interface ResearchLibraryEntry {
   genre: string | null
   tags: string[]
   updatedAt: number
+  /** The published edition, if it is one. */
+  official: { bookId: string; pairId: string } | null
 }
 
 export interface ResearchLibraryRequest {
@@ -45,6 +48,8 @@ export interface ResearchLibraryPage {
   total: number
   /** The one that was asked for, or the last there is. */
   page: number
+  /** Of the official ones. */
+  cloudStatus: DirectoryStatus
 }
 
 export interface LinkedReport {

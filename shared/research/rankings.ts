@@ -3,6 +3,7 @@ import type { Language } from '../text/index.ts'
 import type { PersonalReport } from './library.ts'
 import type { ReadingScope } from './reading-scope.ts'
 import type { ResearchReport } from './report-requests.ts'
+import type { ResearchReportSnapshot } from './snapshot.ts'
 
 /** Which picture of a book is meant. A changed one has another revision. */
 export interface BookCoverReference {
@@ -29,6 +30,29 @@ export interface OfficialBook {
   scope: ReadingScope
   sourceUrl: string | null
   template: OfficialTemplateSummary & { language: Language }
+}
+
+/** A report with the template made of it, as they were published together. */
+export interface OfficialPair {
+  book: OfficialBook
+  snapshot: ResearchReportSnapshot
+  template: OfficialTemplateDetail
+}
+
+/** How much is known of what the program's service has. */
+export type DirectoryStatus =
+  | 'available'
+  /** Not all of it, or not as it is now. */
+  | 'partial'
+  /** The first answer is on its way. */
+  | 'loading'
+  | 'unavailable'
+  /** Nobody is signed in, or only the author's own are wanted. */
+  | 'notRequested'
+
+export interface OfficialDirectory {
+  books: OfficialBook[]
+  status: DirectoryStatus
 }
 
 export interface RankingEntry {

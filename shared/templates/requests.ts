@@ -65,9 +65,9 @@ export interface TemplateRequests {
     input: { locale: OfficialLocale; cursor?: string; query?: string }
     result: OfficialTemplateList
   }
-  officialTemplateGet: { input: { id: string; locale: OfficialLocale }; result: OfficialTemplateResult }
+  officialTemplateGet: { input: { id: string }; result: OfficialTemplateResult }
   officialTemplateCopy: {
-    input: { id: string; locale: OfficialLocale; intentId: string }
+    input: { id: string; intentId: string }
     result: TemplateDetail
   }
 }

@@ -3,23 +3,18 @@ import {
   LIBRARY_PAGE_SIZE,
   type LibraryRequests,
   type LinkedReport,
+  type OfficialBook,
+  type OfficialDirectory,
   type ResearchLibraryEntry,
   type ResearchLibraryPage,
   type ResearchLibraryRequest,
 } from '../../../shared/research/index.ts'
 import { comparableText, LANGUAGES } from '../../../shared/text/index.ts'
 import { answer } from '../../ipc/index.ts'
-import { accessTo, type Connection, type DatabaseAccessor, definePorts } from '../../runtime/index.ts'
+import { accessTo, type Connection, type DatabaseAccessor } from '../../runtime/index.ts'
+import { researchPorts } from '../ports.ts'
+import { findNewMatches, listRetainedBooks, officialTitle, rememberMatches } from './official.ts'
 import { readPersonalReports } from './reports.ts'
-
-interface LibraryPorts {
-  /** Reports that come with the program's service. */
-  listOfficialReports(connection: Connection): ResearchLibraryEntry[]
-}
-
-export const { ports, connect: connectLibraryPorts } = definePorts<LibraryPorts>({
-  listOfficialReports: () => [],
-})
 
 const libraryInput = z.strictObject({
   filter: z.enum(['mine', 'official', 'all']).optional(),
@@ -29,24 +24,32 @@ const libraryInput = z.strictObject({
 }) satisfies z.ZodType<LibraryRequests['researchBooksList']['input']>
 
 export function registerLibraryHandlers(getDatabase: DatabaseAccessor): void {
-  const { read } = accessTo(getDatabase)
-  answer('researchBooksList', libraryInput, (request) =>
-    read((connection) => listBookLibrary(connection, request)),
-  )
+  const { read, write } = accessTo(getDatabase)
+  answer('researchBooksList', libraryInput, async (request) => {
+    const directory = request.filter === 'mine' ? OWN_ONLY : researchPorts.knownOfficialBooks(getDatabase())
+    if (directory.status === 'available') {
+      const matches = read((connection) => findNewMatches(directory.books, readPersonalReports(connection)))
+      if (matches.length > 0) await write((connection) => rememberMatches(connection, matches))
+    }
+    return read((connection) => listBookLibrary(connection, request, directory))
+  })
   answer('researchBooksProject', z.strictObject({ projectId: z.uuid() }), ({ projectId }) =>
     read((connection) => listProjectReports(connection, projectId)),
   )
 }
 
+const OWN_ONLY: OfficialDirectory = { books: [], status: 'notRequested' }
+
 /** The newest first. */
 export function listBookLibrary(
   connection: Connection,
   { filter = 'all', query = '', language = 'all', page = 1 }: ResearchLibraryRequest,
+  directory = OWN_ONLY,
 ): ResearchLibraryPage {
   const wanted = comparableText(query.trim())
   const found = [
     ...(filter === 'official' ? [] : personalEntries(connection)),
-    ...(filter === 'mine' ? [] : ports.listOfficialReports(connection)),
+    ...(filter === 'mine' ? [] : officialEntries(connection, directory.books)),
   ]
     .filter((entry) => language === 'all' || entry.language === language)
     .filter(({ title, bookTitle, author, genre, tags }) =>
@@ -59,7 +62,28 @@ export function listBookLibrary(
     items: found.slice((shown - 1) * LIBRARY_PAGE_SIZE, shown * LIBRARY_PAGE_SIZE),
     total: found.length,
     page: shown,
+    cloudStatus: directory.status,
   }
+}
+
+/** Also those that have left the directory since they were opened here. */
+function officialEntries(connection: Connection, listed: readonly OfficialBook[]): ResearchLibraryEntry[] {
+  const retained = listRetainedBooks(connection)
+  const reportOf = new Map(retained.map(({ book, reportId }) => [book.pairId, reportId]))
+  const books = new Map([...retained.map(({ book }) => book), ...listed].map((book) => [book.pairId, book]))
+  return [...books.values()].map((book) => ({
+    key: `official:${book.pairId}`,
+    origin: 'official',
+    reportId: reportOf.get(book.pairId) ?? null,
+    title: officialTitle(book),
+    bookTitle: book.title,
+    author: book.author,
+    language: book.reportLanguage,
+    genre: book.genre,
+    tags: book.tags,
+    updatedAt: Date.parse(book.publishedAt),
+    official: { bookId: book.bookId, pairId: book.pairId },
+  }))
 }
 
 const personalEntries = (connection: Connection): ResearchLibraryEntry[] =>
@@ -75,6 +99,7 @@ const personalEntries = (connection: Connection): ResearchLibraryEntry[] =>
       genre,
       tags,
       updatedAt: createdAt,
+      official: null,
     }),
   )
 

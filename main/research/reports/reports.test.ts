@@ -64,6 +64,7 @@ test('the library finds a report by whatever its author remembers, and answers t
     total: 0,
     page: 1,
     items: [],
+    cloudStatus: 'notRequested',
   })
   expect(listBookLibrary(db, { filter: 'official' }).items).toEqual([])
 })

@@ -32,7 +32,7 @@ const bookSchema = z.object({
   sourceUrl: bookAddress.nullable(),
 })
 
-const templateSchema = z.object({
+export const officialTemplateSchema = z.object({
   title: z.string().min(1),
   description: z.string(),
   sourceDisplay: z.string(),
@@ -52,6 +52,6 @@ export function mapOfficialBook(message: OfficialBookMessage): OfficialBook {
     ...book,
     cover: mapCover(message.cover),
     genre: message.genre || null,
-    template: { id: book.pairId, ...templateSchema.parse(message.template) },
+    template: { id: book.pairId, ...officialTemplateSchema.parse(message.template) },
   }
 }

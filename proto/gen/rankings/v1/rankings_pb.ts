@@ -10,7 +10,7 @@ import type { Message } from "@bufbuild/protobuf";
  * Describes the file rankings/v1/rankings.proto.
  */
 export const file_rankings_v1_rankings: GenFile = /*@__PURE__*/
-  fileDesc("ChpyYW5raW5ncy92MS9yYW5raW5ncy5wcm90bxILcmFua2luZ3MudjEiawoJQm9va0NvdmVyEhAKCGFzc2V0X2lkGAEgASgJEhYKDmNvdmVyX3JldmlzaW9uGAIgASgDEg0KBXdpZHRoGAMgASgFEg4KBmhlaWdodBgEIAEoBRIVCg10aHVtYm5haWxfdXJsGAUgASgJIv0BCgxSZWFkaW5nU2NvcGUSGAoQY2F0YWxvZ19jb21wbGV0ZRgBIAEoCBIWCg5rbm93bl9jaGFwdGVycxgCIAEoBRIVCg1yZWFkX2NoYXB0ZXJzGAMgASgFEhsKE2Z1bGx5X3JlYWRfY2hhcHRlcnMYBCABKAUSFwoPY2hhcmFjdGVyc19yZWFkGAUgASgFEhcKCnJlYWRfcGFnZXMYBiABKAVIAIgBARIdChBmdWxseV9yZWFkX3BhZ2VzGAcgASgFSAGIAQESEgoKbGltaXRhdGlvbhgIIAEoCUINCgtfcmVhZF9wYWdlc0ITChFfZnVsbHlfcmVhZF9wYWdlcyKNAQoQT2ZmaWNpYWxUZW1wbGF0ZRINCgV0aXRsZRgBIAEoCRITCgtkZXNjcmlwdGlvbhgCIAEoCRIWCg5zb3VyY2VfZGlzcGxheRgDIAEoCRIQCghsYW5ndWFnZRgEIAEoCRIVCg1zZWN0aW9uX2NvdW50GAUgASgFEhQKDGNvbnRlbnRfaGFzaBgGIAEoCSLJAgoMT2ZmaWNpYWxCb29rEg8KB2Jvb2tfaWQYASABKAkSDwoHcGFpcl9pZBgCIAEoCRINCgV0aXRsZRgDIAEoCRIOCgZhdXRob3IYBCABKAkSJQoFY292ZXIYBSABKAsyFi5yYW5raW5ncy52MS5Cb29rQ292ZXISFAoMcHVibGlzaGVkX2F0GAYgASgJEhcKD3JlcG9ydF9sYW5ndWFnZRgHIAEoCRIWCg5yZXNlYXJjaF9mb2N1cxgIIAEoCRINCgVnZW5yZRgJIAEoCRIMCgR0YWdzGAogAygJEigKBXNjb3BlGAsgASgLMhkucmFua2luZ3MudjEuUmVhZGluZ1Njb3BlEhIKCnNvdXJjZV91cmwYDCABKAkSLwoIdGVtcGxhdGUYDSABKAsyHS5yYW5raW5ncy52MS5PZmZpY2lhbFRlbXBsYXRlIoIBCgxPZmZpY2lhbFBhaXISKgoHc3VtbWFyeRgBIAEoCzIZLnJhbmtpbmdzLnYxLk9mZmljaWFsQm9vaxIxCgdjb250ZW50GAIgASgLMiAucmFua2luZ3MudjEuT2ZmaWNpYWxQYWlyQ29udGVudBITCgtyZXBvcnRfaGFzaBgDIAEoCSJyChNPZmZpY2lhbFBhaXJDb250ZW50EhMKC3JlcG9ydF9qc29uGAEgASgJEhUKDXRlbXBsYXRlX2pzb24YAiABKAkSFwoPcmVwb3J0X2xhbmd1YWdlGAMgASgJEhYKDnJlc2VhcmNoX2ZvY3VzGAQgASgJImwKEFB1Ymxpc2hlZFJhbmtpbmcSKAoFY2hhcnQYASABKAsyGS5yYW5raW5ncy52MS5SYW5raW5nQ2hhcnQSLgoIc25hcHNob3QYAiABKAsyHC5yYW5raW5ncy52MS5SYW5raW5nU25hcHNob3QiWQoMUmFua2luZ0NoYXJ0EgoKAmlkGAEgASgJEgwKBG5hbWUYAiABKAkSEAoIcGxhdGZvcm0YAyABKAkSEAoIbGFuZ3VhZ2UYBCABKAkSCwoDdXJsGAUgASgJInAKD1JhbmtpbmdTbmFwc2hvdBIKCgJpZBgBIAEoCRIUCgxwdWJsaXNoZWRfYXQYAiABKAkSEQoJZnJlc2huZXNzGAMgASgJEigKBWJhdGNoGAQgASgLMhkucmFua2luZ3MudjEuUmFua2luZ0JhdGNoIl0KDFJhbmtpbmdCYXRjaBIOCgZwZXJpb2QYASABKAkSEwoLY2FwdHVyZWRfYXQYAiABKAkSKAoHZW50cmllcxgDIAMoCzIXLnJhbmtpbmdzLnYxLlJhbmtlZEJvb2sizwEKClJhbmtlZEJvb2sSDAoEcmFuaxgBIAEoBRIPCgdib29rX2lkGAIgASgJEg0KBXRpdGxlGAMgASgJEg4KBmF1dGhvchgEIAEoCRIQCghzeW5vcHNpcxgFIAEoCRIQCghjYXRlZ29yeRgGIAEoCRILCgN1cmwYByABKAkSJQoFY292ZXIYCCABKAsyFi5yYW5raW5ncy52MS5Cb29rQ292ZXISKwoIb2ZmaWNpYWwYCSABKAsyGS5yYW5raW5ncy52MS5PZmZpY2lhbEJvb2siNQocTGlzdFB1Ymxpc2hlZFJhbmtpbmdzUmVxdWVzdBIVCg1vZmZpY2lhbF9vbmx5GAEgASgIIk4KHUxpc3RQdWJsaXNoZWRSYW5raW5nc1Jlc3BvbnNlEi0KBmNoYXJ0cxgBIAMoCzIdLnJhbmtpbmdzLnYxLlB1Ymxpc2hlZFJhbmtpbmciQwoaR2V0UHVibGlzaGVkUmFua2luZ1JlcXVlc3QSEAoIY2hhcnRfaWQYASABKAkSEwoLc25hcHNob3RfaWQYAiABKAkiSwobR2V0UHVibGlzaGVkUmFua2luZ1Jlc3BvbnNlEiwKBWNoYXJ0GAEgASgLMh0ucmFua2luZ3MudjEuUHVibGlzaGVkUmFua2luZyIqChhMaXN0T2ZmaWNpYWxCb29rc1JlcXVlc3QSDgoGY3Vyc29yGAEgASgJIloKGUxpc3RPZmZpY2lhbEJvb2tzUmVzcG9uc2USKAoFYm9va3MYASADKAsyGS5yYW5raW5ncy52MS5PZmZpY2lhbEJvb2sSEwoLbmV4dF9jdXJzb3IYAiABKAkiQwofR2V0UHVibGlzaGVkT2ZmaWNpYWxQYWlyUmVxdWVzdBIPCgdib29rX2lkGAEgASgJEg8KB3BhaXJfaWQYAiABKAkiSwogR2V0UHVibGlzaGVkT2ZmaWNpYWxQYWlyUmVzcG9uc2USJwoEcGFpchgBIAEoCzIZLnJhbmtpbmdzLnYxLk9mZmljaWFsUGFpciIoChRHZXRCb29rQ292ZXJzUmVxdWVzdBIQCghib29rX2lkcxgBIAMoCSJGChVHZXRCb29rQ292ZXJzUmVzcG9uc2USLQoLYm9va19jb3ZlcnMYASADKAsyGC5yYW5raW5ncy52MS5Db3Zlck9mQm9vayJFCgtDb3Zlck9mQm9vaxIPCgdib29rX2lkGAEgASgJEiUKBWNvdmVyGAIgASgLMhYucmFua2luZ3MudjEuQm9va0NvdmVyMqAECg9SYW5raW5nc1NlcnZpY2USbgoVTGlzdFB1Ymxpc2hlZFJhbmtpbmdzEikucmFua2luZ3MudjEuTGlzdFB1Ymxpc2hlZFJhbmtpbmdzUmVxdWVzdBoqLnJhbmtpbmdzLnYxLkxpc3RQdWJsaXNoZWRSYW5raW5nc1Jlc3BvbnNlEmgKE0dldFB1Ymxpc2hlZFJhbmtpbmcSJy5yYW5raW5ncy52MS5HZXRQdWJsaXNoZWRSYW5raW5nUmVxdWVzdBooLnJhbmtpbmdzLnYxLkdldFB1Ymxpc2hlZFJhbmtpbmdSZXNwb25zZRJiChFMaXN0T2ZmaWNpYWxCb29rcxIlLnJhbmtpbmdzLnYxLkxpc3RPZmZpY2lhbEJvb2tzUmVxdWVzdBomLnJhbmtpbmdzLnYxLkxpc3RPZmZpY2lhbEJvb2tzUmVzcG9uc2USdwoYR2V0UHVibGlzaGVkT2ZmaWNpYWxQYWlyEiwucmFua2luZ3MudjEuR2V0UHVibGlzaGVkT2ZmaWNpYWxQYWlyUmVxdWVzdBotLnJhbmtpbmdzLnYxLkdldFB1Ymxpc2hlZE9mZmljaWFsUGFpclJlc3BvbnNlElYKDUdldEJvb2tDb3ZlcnMSIS5yYW5raW5ncy52MS5HZXRCb29rQ292ZXJzUmVxdWVzdBoiLnJhbmtpbmdzLnYxLkdldEJvb2tDb3ZlcnNSZXNwb25zZWIGcHJvdG8z");
+  fileDesc("ChpyYW5raW5ncy92MS9yYW5raW5ncy5wcm90bxILcmFua2luZ3MudjEiawoJQm9va0NvdmVyEhAKCGFzc2V0X2lkGAEgASgJEhYKDmNvdmVyX3JldmlzaW9uGAIgASgDEg0KBXdpZHRoGAMgASgFEg4KBmhlaWdodBgEIAEoBRIVCg10aHVtYm5haWxfdXJsGAUgASgJIv0BCgxSZWFkaW5nU2NvcGUSGAoQY2F0YWxvZ19jb21wbGV0ZRgBIAEoCBIWCg5rbm93bl9jaGFwdGVycxgCIAEoBRIVCg1yZWFkX2NoYXB0ZXJzGAMgASgFEhsKE2Z1bGx5X3JlYWRfY2hhcHRlcnMYBCABKAUSFwoPY2hhcmFjdGVyc19yZWFkGAUgASgFEhcKCnJlYWRfcGFnZXMYBiABKAVIAIgBARIdChBmdWxseV9yZWFkX3BhZ2VzGAcgASgFSAGIAQESEgoKbGltaXRhdGlvbhgIIAEoCUINCgtfcmVhZF9wYWdlc0ITChFfZnVsbHlfcmVhZF9wYWdlcyKNAQoQT2ZmaWNpYWxUZW1wbGF0ZRINCgV0aXRsZRgBIAEoCRITCgtkZXNjcmlwdGlvbhgCIAEoCRIWCg5zb3VyY2VfZGlzcGxheRgDIAEoCRIQCghsYW5ndWFnZRgEIAEoCRIVCg1zZWN0aW9uX2NvdW50GAUgASgFEhQKDGNvbnRlbnRfaGFzaBgGIAEoCSLJAgoMT2ZmaWNpYWxCb29rEg8KB2Jvb2tfaWQYASABKAkSDwoHcGFpcl9pZBgCIAEoCRINCgV0aXRsZRgDIAEoCRIOCgZhdXRob3IYBCABKAkSJQoFY292ZXIYBSABKAsyFi5yYW5raW5ncy52MS5Cb29rQ292ZXISFAoMcHVibGlzaGVkX2F0GAYgASgJEhcKD3JlcG9ydF9sYW5ndWFnZRgHIAEoCRIWCg5yZXNlYXJjaF9mb2N1cxgIIAEoCRINCgVnZW5yZRgJIAEoCRIMCgR0YWdzGAogAygJEigKBXNjb3BlGAsgASgLMhkucmFua2luZ3MudjEuUmVhZGluZ1Njb3BlEhIKCnNvdXJjZV91cmwYDCABKAkSLwoIdGVtcGxhdGUYDSABKAsyHS5yYW5raW5ncy52MS5PZmZpY2lhbFRlbXBsYXRlIoIBCgxPZmZpY2lhbFBhaXISKgoHc3VtbWFyeRgBIAEoCzIZLnJhbmtpbmdzLnYxLk9mZmljaWFsQm9vaxIxCgdjb250ZW50GAIgASgLMiAucmFua2luZ3MudjEuT2ZmaWNpYWxQYWlyQ29udGVudBITCgtyZXBvcnRfaGFzaBgDIAEoCSJyChNPZmZpY2lhbFBhaXJDb250ZW50EhMKC3JlcG9ydF9qc29uGAEgASgJEhUKDXRlbXBsYXRlX2pzb24YAiABKAkSFwoPcmVwb3J0X2xhbmd1YWdlGAMgASgJEhYKDnJlc2VhcmNoX2ZvY3VzGAQgASgJInIKDk9mZmljaWFsRGVzaWduEgoKAmlkGAEgASgJEgwKBG5hbWUYAiABKAkSLwoIdGVtcGxhdGUYAyABKAsyHS5yYW5raW5ncy52MS5PZmZpY2lhbFRlbXBsYXRlEhUKDXRlbXBsYXRlX2pzb24YBCABKAkibAoQUHVibGlzaGVkUmFua2luZxIoCgVjaGFydBgBIAEoCzIZLnJhbmtpbmdzLnYxLlJhbmtpbmdDaGFydBIuCghzbmFwc2hvdBgCIAEoCzIcLnJhbmtpbmdzLnYxLlJhbmtpbmdTbmFwc2hvdCJZCgxSYW5raW5nQ2hhcnQSCgoCaWQYASABKAkSDAoEbmFtZRgCIAEoCRIQCghwbGF0Zm9ybRgDIAEoCRIQCghsYW5ndWFnZRgEIAEoCRILCgN1cmwYBSABKAkicAoPUmFua2luZ1NuYXBzaG90EgoKAmlkGAEgASgJEhQKDHB1Ymxpc2hlZF9hdBgCIAEoCRIRCglmcmVzaG5lc3MYAyABKAkSKAoFYmF0Y2gYBCABKAsyGS5yYW5raW5ncy52MS5SYW5raW5nQmF0Y2giXQoMUmFua2luZ0JhdGNoEg4KBnBlcmlvZBgBIAEoCRITCgtjYXB0dXJlZF9hdBgCIAEoCRIoCgdlbnRyaWVzGAMgAygLMhcucmFua2luZ3MudjEuUmFua2VkQm9vayLPAQoKUmFua2VkQm9vaxIMCgRyYW5rGAEgASgFEg8KB2Jvb2tfaWQYAiABKAkSDQoFdGl0bGUYAyABKAkSDgoGYXV0aG9yGAQgASgJEhAKCHN5bm9wc2lzGAUgASgJEhAKCGNhdGVnb3J5GAYgASgJEgsKA3VybBgHIAEoCRIlCgVjb3ZlchgIIAEoCzIWLnJhbmtpbmdzLnYxLkJvb2tDb3ZlchIrCghvZmZpY2lhbBgJIAEoCzIZLnJhbmtpbmdzLnYxLk9mZmljaWFsQm9vayI1ChxMaXN0UHVibGlzaGVkUmFua2luZ3NSZXF1ZXN0EhUKDW9mZmljaWFsX29ubHkYASABKAgiTgodTGlzdFB1Ymxpc2hlZFJhbmtpbmdzUmVzcG9uc2USLQoGY2hhcnRzGAEgAygLMh0ucmFua2luZ3MudjEuUHVibGlzaGVkUmFua2luZyJDChpHZXRQdWJsaXNoZWRSYW5raW5nUmVxdWVzdBIQCghjaGFydF9pZBgBIAEoCRITCgtzbmFwc2hvdF9pZBgCIAEoCSJLChtHZXRQdWJsaXNoZWRSYW5raW5nUmVzcG9uc2USLAoFY2hhcnQYASABKAsyHS5yYW5raW5ncy52MS5QdWJsaXNoZWRSYW5raW5nIioKGExpc3RPZmZpY2lhbEJvb2tzUmVxdWVzdBIOCgZjdXJzb3IYASABKAkiWgoZTGlzdE9mZmljaWFsQm9va3NSZXNwb25zZRIoCgVib29rcxgBIAMoCzIZLnJhbmtpbmdzLnYxLk9mZmljaWFsQm9vaxITCgtuZXh0X2N1cnNvchgCIAEoCSJDCh9HZXRQdWJsaXNoZWRPZmZpY2lhbFBhaXJSZXF1ZXN0Eg8KB2Jvb2tfaWQYASABKAkSDwoHcGFpcl9pZBgCIAEoCSJLCiBHZXRQdWJsaXNoZWRPZmZpY2lhbFBhaXJSZXNwb25zZRInCgRwYWlyGAEgASgLMhkucmFua2luZ3MudjEuT2ZmaWNpYWxQYWlyIhwKGkxpc3RPZmZpY2lhbERlc2lnbnNSZXF1ZXN0IksKG0xpc3RPZmZpY2lhbERlc2lnbnNSZXNwb25zZRIsCgdkZXNpZ25zGAEgAygLMhsucmFua2luZ3MudjEuT2ZmaWNpYWxEZXNpZ24iKAoUR2V0Qm9va0NvdmVyc1JlcXVlc3QSEAoIYm9va19pZHMYASADKAkiRgoVR2V0Qm9va0NvdmVyc1Jlc3BvbnNlEi0KC2Jvb2tfY292ZXJzGAEgAygLMhgucmFua2luZ3MudjEuQ292ZXJPZkJvb2siRQoLQ292ZXJPZkJvb2sSDwoHYm9va19pZBgBIAEoCRIlCgVjb3ZlchgCIAEoCzIWLnJhbmtpbmdzLnYxLkJvb2tDb3ZlcjKKBQoPUmFua2luZ3NTZXJ2aWNlEm4KFUxpc3RQdWJsaXNoZWRSYW5raW5ncxIpLnJhbmtpbmdzLnYxLkxpc3RQdWJsaXNoZWRSYW5raW5nc1JlcXVlc3QaKi5yYW5raW5ncy52MS5MaXN0UHVibGlzaGVkUmFua2luZ3NSZXNwb25zZRJoChNHZXRQdWJsaXNoZWRSYW5raW5nEicucmFua2luZ3MudjEuR2V0UHVibGlzaGVkUmFua2luZ1JlcXVlc3QaKC5yYW5raW5ncy52MS5HZXRQdWJsaXNoZWRSYW5raW5nUmVzcG9uc2USYgoRTGlzdE9mZmljaWFsQm9va3MSJS5yYW5raW5ncy52MS5MaXN0T2ZmaWNpYWxCb29rc1JlcXVlc3QaJi5yYW5raW5ncy52MS5MaXN0T2ZmaWNpYWxCb29rc1Jlc3BvbnNlEncKGEdldFB1Ymxpc2hlZE9mZmljaWFsUGFpchIsLnJhbmtpbmdzLnYxLkdldFB1Ymxpc2hlZE9mZmljaWFsUGFpclJlcXVlc3QaLS5yYW5raW5ncy52MS5HZXRQdWJsaXNoZWRPZmZpY2lhbFBhaXJSZXNwb25zZRJoChNMaXN0T2ZmaWNpYWxEZXNpZ25zEicucmFua2luZ3MudjEuTGlzdE9mZmljaWFsRGVzaWduc1JlcXVlc3QaKC5yYW5raW5ncy52MS5MaXN0T2ZmaWNpYWxEZXNpZ25zUmVzcG9uc2USVgoNR2V0Qm9va0NvdmVycxIhLnJhbmtpbmdzLnYxLkdldEJvb2tDb3ZlcnNSZXF1ZXN0GiIucmFua2luZ3MudjEuR2V0Qm9va0NvdmVyc1Jlc3BvbnNlYgZwcm90bzM");
 
 /**
  * @generated from message rankings.v1.BookCover
@@ -302,6 +302,42 @@ export const OfficialPairContentSchema: GenMessage<OfficialPairContent> = /*@__P
   messageDesc(file_rankings_v1_rankings, 5);
 
 /**
+ * @generated from message rankings.v1.OfficialDesign
+ */
+export type OfficialDesign = Message<"rankings.v1.OfficialDesign"> & {
+  /**
+   * Of the template.
+   *
+   * @generated from field: string id = 1;
+   */
+  id: string;
+
+  /**
+   * The same for one design in several languages.
+   *
+   * @generated from field: string name = 2;
+   */
+  name: string;
+
+  /**
+   * @generated from field: rankings.v1.OfficialTemplate template = 3;
+   */
+  template?: OfficialTemplate | undefined;
+
+  /**
+   * @generated from field: string template_json = 4;
+   */
+  templateJson: string;
+};
+
+/**
+ * Describes the message rankings.v1.OfficialDesign.
+ * Use `create(OfficialDesignSchema)` to create a new message.
+ */
+export const OfficialDesignSchema: GenMessage<OfficialDesign> = /*@__PURE__*/
+  messageDesc(file_rankings_v1_rankings, 6);
+
+/**
  * @generated from message rankings.v1.PublishedRanking
  */
 export type PublishedRanking = Message<"rankings.v1.PublishedRanking"> & {
@@ -321,7 +357,7 @@ export type PublishedRanking = Message<"rankings.v1.PublishedRanking"> & {
  * Use `create(PublishedRankingSchema)` to create a new message.
  */
 export const PublishedRankingSchema: GenMessage<PublishedRanking> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 6);
+  messageDesc(file_rankings_v1_rankings, 7);
 
 /**
  * @generated from message rankings.v1.RankingChart
@@ -362,7 +398,7 @@ export type RankingChart = Message<"rankings.v1.RankingChart"> & {
  * Use `create(RankingChartSchema)` to create a new message.
  */
 export const RankingChartSchema: GenMessage<RankingChart> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 7);
+  messageDesc(file_rankings_v1_rankings, 8);
 
 /**
  * The chart as it was at one time.
@@ -398,7 +434,7 @@ export type RankingSnapshot = Message<"rankings.v1.RankingSnapshot"> & {
  * Use `create(RankingSnapshotSchema)` to create a new message.
  */
 export const RankingSnapshotSchema: GenMessage<RankingSnapshot> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 8);
+  messageDesc(file_rankings_v1_rankings, 9);
 
 /**
  * @generated from message rankings.v1.RankingBatch
@@ -429,7 +465,7 @@ export type RankingBatch = Message<"rankings.v1.RankingBatch"> & {
  * Use `create(RankingBatchSchema)` to create a new message.
  */
 export const RankingBatchSchema: GenMessage<RankingBatch> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 9);
+  messageDesc(file_rankings_v1_rankings, 10);
 
 /**
  * @generated from message rankings.v1.RankedBook
@@ -488,7 +524,7 @@ export type RankedBook = Message<"rankings.v1.RankedBook"> & {
  * Use `create(RankedBookSchema)` to create a new message.
  */
 export const RankedBookSchema: GenMessage<RankedBook> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 10);
+  messageDesc(file_rankings_v1_rankings, 11);
 
 /**
  * @generated from message rankings.v1.ListPublishedRankingsRequest
@@ -507,7 +543,7 @@ export type ListPublishedRankingsRequest = Message<"rankings.v1.ListPublishedRan
  * Use `create(ListPublishedRankingsRequestSchema)` to create a new message.
  */
 export const ListPublishedRankingsRequestSchema: GenMessage<ListPublishedRankingsRequest> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 11);
+  messageDesc(file_rankings_v1_rankings, 12);
 
 /**
  * @generated from message rankings.v1.ListPublishedRankingsResponse
@@ -524,7 +560,7 @@ export type ListPublishedRankingsResponse = Message<"rankings.v1.ListPublishedRa
  * Use `create(ListPublishedRankingsResponseSchema)` to create a new message.
  */
 export const ListPublishedRankingsResponseSchema: GenMessage<ListPublishedRankingsResponse> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 12);
+  messageDesc(file_rankings_v1_rankings, 13);
 
 /**
  * @generated from message rankings.v1.GetPublishedRankingRequest
@@ -546,7 +582,7 @@ export type GetPublishedRankingRequest = Message<"rankings.v1.GetPublishedRankin
  * Use `create(GetPublishedRankingRequestSchema)` to create a new message.
  */
 export const GetPublishedRankingRequestSchema: GenMessage<GetPublishedRankingRequest> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 13);
+  messageDesc(file_rankings_v1_rankings, 14);
 
 /**
  * @generated from message rankings.v1.GetPublishedRankingResponse
@@ -563,7 +599,7 @@ export type GetPublishedRankingResponse = Message<"rankings.v1.GetPublishedRanki
  * Use `create(GetPublishedRankingResponseSchema)` to create a new message.
  */
 export const GetPublishedRankingResponseSchema: GenMessage<GetPublishedRankingResponse> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 14);
+  messageDesc(file_rankings_v1_rankings, 15);
 
 /**
  * @generated from message rankings.v1.ListOfficialBooksRequest
@@ -582,7 +618,7 @@ export type ListOfficialBooksRequest = Message<"rankings.v1.ListOfficialBooksReq
  * Use `create(ListOfficialBooksRequestSchema)` to create a new message.
  */
 export const ListOfficialBooksRequestSchema: GenMessage<ListOfficialBooksRequest> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 15);
+  messageDesc(file_rankings_v1_rankings, 16);
 
 /**
  * @generated from message rankings.v1.ListOfficialBooksResponse
@@ -606,7 +642,7 @@ export type ListOfficialBooksResponse = Message<"rankings.v1.ListOfficialBooksRe
  * Use `create(ListOfficialBooksResponseSchema)` to create a new message.
  */
 export const ListOfficialBooksResponseSchema: GenMessage<ListOfficialBooksResponse> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 16);
+  messageDesc(file_rankings_v1_rankings, 17);
 
 /**
  * @generated from message rankings.v1.GetPublishedOfficialPairRequest
@@ -628,7 +664,7 @@ export type GetPublishedOfficialPairRequest = Message<"rankings.v1.GetPublishedO
  * Use `create(GetPublishedOfficialPairRequestSchema)` to create a new message.
  */
 export const GetPublishedOfficialPairRequestSchema: GenMessage<GetPublishedOfficialPairRequest> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 17);
+  messageDesc(file_rankings_v1_rankings, 18);
 
 /**
  * @generated from message rankings.v1.GetPublishedOfficialPairResponse
@@ -645,7 +681,37 @@ export type GetPublishedOfficialPairResponse = Message<"rankings.v1.GetPublished
  * Use `create(GetPublishedOfficialPairResponseSchema)` to create a new message.
  */
 export const GetPublishedOfficialPairResponseSchema: GenMessage<GetPublishedOfficialPairResponse> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 18);
+  messageDesc(file_rankings_v1_rankings, 19);
+
+/**
+ * @generated from message rankings.v1.ListOfficialDesignsRequest
+ */
+export type ListOfficialDesignsRequest = Message<"rankings.v1.ListOfficialDesignsRequest"> & {
+};
+
+/**
+ * Describes the message rankings.v1.ListOfficialDesignsRequest.
+ * Use `create(ListOfficialDesignsRequestSchema)` to create a new message.
+ */
+export const ListOfficialDesignsRequestSchema: GenMessage<ListOfficialDesignsRequest> = /*@__PURE__*/
+  messageDesc(file_rankings_v1_rankings, 20);
+
+/**
+ * @generated from message rankings.v1.ListOfficialDesignsResponse
+ */
+export type ListOfficialDesignsResponse = Message<"rankings.v1.ListOfficialDesignsResponse"> & {
+  /**
+   * @generated from field: repeated rankings.v1.OfficialDesign designs = 1;
+   */
+  designs: OfficialDesign[];
+};
+
+/**
+ * Describes the message rankings.v1.ListOfficialDesignsResponse.
+ * Use `create(ListOfficialDesignsResponseSchema)` to create a new message.
+ */
+export const ListOfficialDesignsResponseSchema: GenMessage<ListOfficialDesignsResponse> = /*@__PURE__*/
+  messageDesc(file_rankings_v1_rankings, 21);
 
 /**
  * @generated from message rankings.v1.GetBookCoversRequest
@@ -664,7 +730,7 @@ export type GetBookCoversRequest = Message<"rankings.v1.GetBookCoversRequest"> &
  * Use `create(GetBookCoversRequestSchema)` to create a new message.
  */
 export const GetBookCoversRequestSchema: GenMessage<GetBookCoversRequest> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 19);
+  messageDesc(file_rankings_v1_rankings, 22);
 
 /**
  * @generated from message rankings.v1.GetBookCoversResponse
@@ -681,7 +747,7 @@ export type GetBookCoversResponse = Message<"rankings.v1.GetBookCoversResponse">
  * Use `create(GetBookCoversResponseSchema)` to create a new message.
  */
 export const GetBookCoversResponseSchema: GenMessage<GetBookCoversResponse> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 20);
+  messageDesc(file_rankings_v1_rankings, 23);
 
 /**
  * @generated from message rankings.v1.CoverOfBook
@@ -705,7 +771,7 @@ export type CoverOfBook = Message<"rankings.v1.CoverOfBook"> & {
  * Use `create(CoverOfBookSchema)` to create a new message.
  */
 export const CoverOfBookSchema: GenMessage<CoverOfBook> = /*@__PURE__*/
-  messageDesc(file_rankings_v1_rankings, 21);
+  messageDesc(file_rankings_v1_rankings, 24);
 
 /**
  * Which books lead the charts of the platforms, and official reports on books with the templates made of them.
@@ -750,6 +816,16 @@ export const RankingsService: GenService<{
     methodKind: "unary";
     input: typeof GetPublishedOfficialPairRequestSchema;
     output: typeof GetPublishedOfficialPairResponseSchema;
+  },
+  /**
+   * Templates that were made of no single book. They are few, and come whole.
+   *
+   * @generated from rpc rankings.v1.RankingsService.ListOfficialDesigns
+   */
+  listOfficialDesigns: {
+    methodKind: "unary";
+    input: typeof ListOfficialDesignsRequestSchema;
+    output: typeof ListOfficialDesignsResponseSchema;
   },
   /**
    * @generated from rpc rankings.v1.RankingsService.GetBookCovers

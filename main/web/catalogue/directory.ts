@@ -1,0 +1,86 @@
+import type { OfficialBook, OfficialDirectory } from '../../../shared/research/index.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import {
+  accountRuntime,
+  type Connection,
+  type LocalDatabase,
+  systemEnv,
+  warnErrorMetadata,
+} from '../../runtime/index.ts'
+import { readCachedCatalogue, storedCatalogue } from './cached.ts'
+import { askCatalogue } from './client.ts'
+import { mapOfficialBook } from './official-book.ts'
+
+// The books on which there are official reports.
+
+const KEY = 'directory'
+const MAX_BOOKS = 5000
+const MAX_MS = 15_000
+
+interface StoredDirectory {
+  books: OfficialBook[]
+  isComplete: boolean
+}
+
+/** Reads on until it has all, or enough, or has taken too long. */
+export async function fetchDirectory(env = systemEnv): Promise<StoredDirectory> {
+  const deadline = env.monotonic() + MAX_MS
+  const seen = new Set([''])
+  const books: OfficialBook[] = []
+  for (let cursor = ''; ;) {
+    const page = await askCatalogue((catalogue, options) => catalogue.listOfficialBooks({ cursor }, options))
+    for (const message of page.books)
+      try {
+        books.push(mapOfficialBook(message))
+      } catch (error) {
+        warnErrorMetadata('[web] An official book is left out', error, { ids: { pair: message.pairId } })
+      }
+    cursor = page.nextCursor
+    if (!cursor) return { books, isComplete: true }
+    if (seen.has(cursor)) throw new Error('The directory of official books goes round in a circle.')
+    seen.add(cursor)
+    if (books.length >= MAX_BOOKS || env.monotonic() >= deadline) return { books, isComplete: false }
+  }
+}
+
+const read = (database: LocalDatabase): Promise<StoredDirectory> =>
+  readCachedCatalogue({ database, key: KEY, fetch: () => fetchDirectory() })
+
+const stored = (database: LocalDatabase) =>
+  database.read((connection) => storedCatalogue<StoredDirectory>(connection, KEY))
+
+export async function listOfficialBooks(database: LocalDatabase): Promise<OfficialDirectory> {
+  try {
+    const { books, isComplete } = await read(database)
+    return { books, status: isComplete && stored(database)?.isFresh ? 'available' : 'partial' }
+  } catch (error) {
+    accountRuntime.assertCurrent()
+    warnErrorMetadata('[web] Official books can’t be listed', error)
+    return { books: [], status: 'unavailable' }
+  }
+}
+
+/** When the directory could not be had last, by account. Windows that hear of it read again at once, which must not ask anew. */
+const failures = new WeakMap<Connection, number>()
+const QUIET_MS = 2000
+
+/** Never waits: the author's own reports stand in the same list. */
+export function knownOfficialBooks(database: LocalDatabase): OfficialDirectory {
+  if (accountRuntime.userId === null) return { books: [], status: 'notRequested' }
+  const known = stored(database)
+  if (known?.isFresh) {
+    const { books, isComplete } = known.value
+    return { books, status: isComplete ? 'available' : 'partial' }
+  }
+  const connection = database.read((open) => open)
+  const now = systemEnv.monotonic()
+  const hasJustFailed = now - (failures.get(connection) ?? -QUIET_MS) < QUIET_MS
+  if (!hasJustFailed)
+    void read(database).catch((error: unknown) => {
+      failures.set(connection, systemEnv.monotonic())
+      warnErrorMetadata('[web] Official books can’t be listed', error)
+      broadcastToAllWindows('rankingsChanged')
+    })
+  if (known) return { books: known.value.books, status: 'partial' }
+  return { books: [], status: hasJustFailed ? 'unavailable' : 'loading' }
+}
