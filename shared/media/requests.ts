@@ -16,7 +16,7 @@ export interface StagedImage {
   createdAt: number
 }
 
-/** A novel with its new cover. `overQuota` says that the cloud storage is full, so the picture stays here. */
+/** A novel with its new cover. `overQuota` says that the cloud has no room for the picture yet. */
 type CommittedCover = ProjectRecord & { overQuota: boolean }
 
 export interface MediaRequests {

@@ -11,7 +11,7 @@ import {
   prepareImportedCoverToR2,
   stagedFileSize,
 } from '../../shell/index.ts'
-import { enqueueMediaUpload, wouldExceed } from '../../sync/outbox/index.ts'
+import { enqueueMediaUpload, isSyncOn, wouldExceed } from '../../sync/outbox/index.ts'
 import { getProject, updateProjectCover } from '../projects/index.ts'
 import { withMediaObjectOperation } from './object-operations.ts'
 import { deleteMediaIfUnreferenced } from './reclaim.ts'
@@ -48,7 +48,7 @@ export async function runCoverCommit(
   return { overQuota }
 }
 
-/** A signed-in author's pictures go to their cloud storage, as long as it has room. */
+/** A signed-in author's pictures go to their cloud storage. Where that has no room, they wait until there is some. */
 async function resolveCoverCommit(
   database: LocalDatabase,
   stagedToken: string,
@@ -57,10 +57,8 @@ async function resolveCoverCommit(
   const { userId } = accountRuntime
   if (userId === null) return { cover: { url: await localCommit() }, overQuota: false }
   const size = await stagedFileSize(stagedToken)
-  if (database.read((connection) => wouldExceed(connection, size))) {
-    return { cover: { url: await localCommit() }, overQuota: true }
-  }
-  return { cover: await prepareImportedCoverToR2(stagedToken, userId), overQuota: false }
+  const overQuota = database.read((connection) => isSyncOn(connection) && wouldExceed(connection, size))
+  return { cover: await prepareImportedCoverToR2(stagedToken, userId), overQuota }
 }
 
 /** The file first: a pointer is only ever written to a picture that can be shown. */

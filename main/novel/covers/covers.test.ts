@@ -98,19 +98,13 @@ test('a picture that comes back takes its deletion from the queue', async () => 
   expect(deletions()).not.toContain(key)
 })
 
-test('without room in the cloud a cover stays on this device', async () => {
+test('without room in the cloud a cover waits for some, and its author hears of it', async () => {
   const [tides] = novels as [string]
   setAuthoritativeUsage(GB - 60, GB)
   expect(await commit(tides, 'four')).toEqual({ overQuota: true })
-  const url = coverOf(tides)!
-  expect(url).toMatch(/^quillvane-media:\/\/project\//)
-  expect(uploads()).toEqual([])
-  const covers = join(paths.projectsPath, tides, 'assets/covers')
-  expect(existsSync(join(covers, url.split('/').at(-1)!))).toBe(true)
-
-  setAuthoritativeUsage(0, GB)
-  expect(await commit(tides, 'four')).toEqual({ overQuota: false })
-  expect(readdirSync(covers).filter((name) => name.endsWith('.png'))).toEqual([])
+  expect(uploads()).toEqual([parseR2PointerKey(coverOf(tides)!)])
+  await database.enqueueWrite((connection) => patchAppPreferences(connection, { cloudSyncEnabled: false }))
+  expect(await commit(tides, 'five')).toEqual({ overQuota: false })
 })
 
 test('a cover that cannot be written leaves the old one, and the picked picture for another try', async () => {

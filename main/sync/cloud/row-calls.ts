@@ -5,6 +5,7 @@ import {
   MetadataService,
   PushMetadataOperationsRequestSchema,
 } from '../../../proto/index.ts'
+import { setAuthoritativeUsage } from '../../shell/index.ts'
 import { CLOUD_DELETION_STAGES, type CloudDeletion, type CloudDeletionReceipt } from '../outbox/index.ts'
 import type { CloudRequest } from '../session/lease.ts'
 import { type DatasetFence, fenceFields, fenceOf } from './fence.ts'
@@ -146,10 +147,13 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
     /** How much the account has in the cloud. */
     async usage() {
       const answer = await request((options) => client.getResourceUsage({}, options))
+      const storageUsedBytes = Number(answer.storageUsedBytes)
+      const storageLimitBytes = Number(answer.storageLimitBytes)
+      setAuthoritativeUsage(storageUsedBytes, storageLimitBytes)
       return {
         liveProjectCount: Number(answer.liveProjectCount),
-        storageUsedBytes: Number(answer.storageUsedBytes),
-        storageLimitBytes: Number(answer.storageLimitBytes),
+        storageUsedBytes,
+        storageLimitBytes,
         /** What the cloud's clock says. */
         observedAt: Number(answer.observedAt),
       }

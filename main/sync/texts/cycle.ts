@@ -17,6 +17,7 @@ import {
   listChaptersToCheck,
   listConvergenceTargets,
   listGivenChapters,
+  noteInLine,
   type TargetChapter,
 } from './targets.ts'
 
@@ -163,8 +164,9 @@ async function convergeOne(sync: TextSync, { id, projectId }: TargetChapter): Pr
   const { db, session, env } = sync
   const record = (failure: ReturnType<typeof classifySyncFailure> | null) =>
     db.writeTransaction((connection) => {
-      if (session.isCurrent())
-        recordSyncRunOutcome(connection, chapterText(session.userId, id), failure, failure ? 1 : 0, env)
+      if (!session.isCurrent()) return
+      recordSyncRunOutcome(connection, chapterText(session.userId, id), failure, failure ? 1 : 0, env)
+      if (!failure) noteInLine(connection, id, env.now())
     })
   try {
     await convergeChapter(sync, id, projectId)

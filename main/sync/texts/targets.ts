@@ -119,3 +119,11 @@ export function notePullPending(connection: Connection, chapterId: string): void
      ON CONFLICT (chapter_id) DO UPDATE SET pull_pending = 1`,
   ).run(chapterId)
 }
+
+/** Here and in the cloud the chapter says the same. */
+export function noteInLine(connection: Connection, chapterId: string, now: number): void {
+  statement(connection, 'UPDATE chapter_yjs_sync_state SET last_pushed_at = ? WHERE chapter_id = ?').run(
+    now,
+    chapterId,
+  )
+}

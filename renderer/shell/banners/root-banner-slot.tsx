@@ -25,7 +25,8 @@ export function RootBannerSlot() {
 
   const events: RootBannerEvent[] = []
   if (sync) {
-    const priority = sync.kind === 'blocked' ? 'blocking' : 'info'
+    const priority =
+      sync.kind === 'blocked' ? 'blocking' : sync.kind === 'pictureWithoutRoom' ? 'action' : 'info'
     events.push({ id: 'sync', priority, labelKey: 'settings.cloudSync' })
   }
   if (takedown) {

@@ -69,7 +69,7 @@ test('a checkpoint forgets what it holds, unless the cloud still needs it', () =
   expect(getChapterSyncTimes(connection, chapterId)).toEqual({
     lastLocalEditAt: 7,
     lastPushedAt: null,
-    pendingPushCount: 4,
+    pendingPushCount: 5,
   })
 })
 

@@ -85,7 +85,7 @@ export function getChapterSyncTimes(connection: Connection, chapterId: string): 
   const row = statement(
     connection,
     `SELECT last_local_edit_at AS lastLocalEditAt, last_pushed_at AS lastPushedAt,
-       snapshot_pending OR pull_pending AS owesMore
+       snapshot_pending OR pull_pending OR server_cursor = '0' AS owesMore
      FROM chapter_yjs_sync_state WHERE chapter_id = ?`,
   ).get(chapterId) as
     | { lastLocalEditAt: number | null; lastPushedAt: number | null; owesMore: number }
@@ -102,6 +102,7 @@ export function getChapterSyncTimes(connection: Connection, chapterId: string): 
   return {
     lastLocalEditAt: row?.lastLocalEditAt ?? null,
     lastPushedAt: row?.lastPushedAt ?? null,
-    pendingPushCount: unpushed + (row?.owesMore ? 1 : 0),
+    // To the cloud, a chapter of which nothing is known is new.
+    pendingPushCount: unpushed + (row?.owesMore ?? 1),
   }
 }

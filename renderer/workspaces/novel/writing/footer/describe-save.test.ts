@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import type { StorageTrouble } from '../../../../../shared/requests/index.ts'
 import type { SaveState } from '../../../../editor/index.ts'
-import { describeSave } from './describe-save.ts'
+import type { Translate } from '../../../../shell/index.ts'
+import { describeSave, describeSync } from './describe-save.ts'
 
 const SAVED_AT = new Date(2031, 3, 9, 21, 7).getTime()
+const keyAndValues: Translate = (key, values = {}) => [key, ...Object.values(values)].join(' ')
 
 test.each<[SaveState, number | null, string, StorageTrouble?]>([
   ['idle', null, 'editor.footer.localNotSaved'],
@@ -17,8 +19,37 @@ test.each<[SaveState, number | null, string, StorageTrouble?]>([
 ])('%s, saved at %s', (saveState, lastLocalSaveAt, expected, storageTrouble) => {
   const { text } = describeSave(
     { saveState, lastLocalSaveAt, storageTrouble, recoveryRequired: saveState === 'error' },
-    (key, values = {}) => [key, ...Object.values(values)].join(' '),
+    keyAndValues,
     'en-US',
   )
   expect(text).toBe(expected)
+})
+
+const failure = {
+  failure: 'network',
+  attempt: 1,
+  lastAttemptAt: 0,
+  lastSuccessAt: null,
+  retryAt: 0,
+  unresolvedCount: 0,
+} as const
+const ON = {
+  cloudSyncEnabled: true,
+  loggedIn: true,
+  syncFailure: null,
+  pendingPushCount: 0,
+  lastSyncedAt: SAVED_AT,
+}
+
+test.each([
+  [{}, 'success editor.footer.cloudSyncedAt 21:07'],
+  [{ lastSyncedAt: null }, 'success editor.footer.cloudSynced'],
+  [{ pendingPushCount: 2 }, 'working sync.health.working'],
+  [{ pendingPushCount: 2, syncFailure: failure }, 'warning editor.footer.cloudNotSynced'],
+  [{ syncFailure: failure }, 'success editor.footer.cloudSyncedAt 21:07'],
+  [{ loggedIn: false, pendingPushCount: 2 }, 'neutral editor.footer.cloudSignedOut'],
+  [{ cloudSyncEnabled: false, loggedIn: false }, 'neutral editor.footer.cloudDisabled'],
+])('of the cloud the footer says with %j: %s', (part, expected) => {
+  const { tone, text } = describeSync({ ...ON, ...part }, keyAndValues, 'en-US')
+  expect(`${tone} ${text}`).toBe(expected)
 })

@@ -1,3 +1,4 @@
+import type { ChapterSyncStatus } from '../../../../../shared/sync/chapter-sync-status.ts'
 import type { Saving } from '../../../../editor/index.ts'
 import type { Language, StatusTone, Translate } from '../../../../shell/index.ts'
 
@@ -30,10 +31,36 @@ export function describeSave(
   if (saveState === 'dirty' || lastLocalSaveAt === null) {
     return { tone: 'neutral', text: t('editor.footer.localNotSaved') }
   }
-  const time = new Date(lastLocalSaveAt).toLocaleTimeString(lang, {
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  })
-  return { tone: 'success', text: t('editor.footer.localSavedAt', { time }) }
+  return {
+    tone: 'success',
+    text: t('editor.footer.localSavedAt', { time: clockTime(lastLocalSaveAt, lang) }),
+  }
+}
+
+const clockTime = (at: number, lang: Language): string =>
+  new Date(at).toLocaleTimeString(lang, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+
+type CloudStatus = Pick<
+  ChapterSyncStatus,
+  'cloudSyncEnabled' | 'loggedIn' | 'syncFailure' | 'pendingPushCount' | 'lastSyncedAt'
+>
+
+/** "Synced" means that the cloud has all that was written here, and this computer all that others wrote. */
+export function describeSync(
+  { cloudSyncEnabled, loggedIn, syncFailure, pendingPushCount, lastSyncedAt }: CloudStatus,
+  t: Translate,
+  lang: Language,
+): { tone: StatusTone; text: string } {
+  if (!cloudSyncEnabled) return { tone: 'neutral', text: t('editor.footer.cloudDisabled') }
+  if (!loggedIn) return { tone: 'neutral', text: t('editor.footer.cloudSignedOut') }
+  // What goes wrong elsewhere is none of this chapter's business while it owes nothing.
+  if (pendingPushCount > 0)
+    return syncFailure
+      ? { tone: 'warning', text: t('editor.footer.cloudNotSynced') }
+      : { tone: 'working', text: t('sync.health.working') }
+  if (lastSyncedAt === null) return { tone: 'success', text: t('editor.footer.cloudSynced') }
+  return {
+    tone: 'success',
+    text: t('editor.footer.cloudSyncedAt', { time: clockTime(lastSyncedAt, lang) }),
+  }
 }

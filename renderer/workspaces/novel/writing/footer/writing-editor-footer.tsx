@@ -1,10 +1,11 @@
-import { Check } from 'lucide-react'
+import { Check, CloudAlert, CloudCheck, CloudOff } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { manuscriptCountsWords, type ProjectLanguage } from '../../../../../shared/novel/index.ts'
+import type { ChapterSyncStatus } from '../../../../../shared/sync/chapter-sync-status.ts'
 import type { Saving, ValueStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
 import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
-import { describeSave } from './describe-save.ts'
+import { describeSave, describeSync } from './describe-save.ts'
 import { useDraftedToday } from './use-drafted-today.ts'
 
 interface WritingEditorFooterProps {
@@ -77,8 +78,22 @@ export function WritingEditorFooter({
           {save.tone === 'success' && <Icon icon={Check} size="sm" />}
           {save.text}
         </span>
+        {saved.syncStatus && <CloudLine status={saved.syncStatus} />}
         <span>{t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}</span>
       </div>
     </footer>
+  )
+}
+
+const CLOUDS = { neutral: CloudOff, success: CloudCheck, warning: CloudAlert, error: CloudAlert }
+
+function CloudLine({ status }: { status: ChapterSyncStatus }) {
+  const { t, lang } = useTranslation()
+  const { tone, text } = describeSync(status, t, lang)
+  return (
+    <span className={cn('flex items-center gap-1.5', tone === 'warning' && 'text-(--color-text-warning)')}>
+      {tone === 'working' ? <Spinner size="sm" shade="subtle" /> : <Icon icon={CLOUDS[tone]} size="sm" />}
+      {text}
+    </span>
   )
 }
