@@ -75,15 +75,20 @@ test('an author takes a sentence from each, both computers have it, and both old
 })
 
 test.each([
-  ['local', 'A ship comes in.'],
-  ['remote', 'The lamp goes out.'],
-  ['archive', 'The lamp goes out.'],
-] as const)('whoever decides for "%s" has the same on both', async (choice, text) => {
-  const { id, evidenceId } = await openConflict()
-  await train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice }))
-  await sync(train, desk)
-  expect([outlineIn(train), outlineIn(desk)]).toEqual([text, text])
-})
+  ['local', 'A ship comes in.', 'The lamp goes out.'],
+  ['remote', 'The lamp goes out.', 'A ship comes in.'],
+  ['archive', 'The lamp goes out.', 'A ship comes in.'],
+] as const)(
+  'whoever decides for "%s" has the same on both, and the other text is kept',
+  async (choice, text, other) => {
+    const { id, evidenceId } = await openConflict()
+    await train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice }))
+    await sync(train, desk)
+    expect([outlineIn(train), outlineIn(desk)]).toEqual([text, text])
+    const replaced = train.all("SELECT payload_json ->> 'outline_summary' AS text FROM sync_recovery_entries")
+    expect(replaced).toEqual([{ text: other }])
+  },
+)
 
 test('nobody decides about words that were written since', async () => {
   const { id, evidenceId } = await openConflict()

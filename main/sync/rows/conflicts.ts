@@ -1,5 +1,6 @@
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import type { EntityPayload, EntityTable } from '../outbox/index.ts'
+import { forgetStandingWords } from './recovery.ts'
 
 interface Conflict {
   table: EntityTable
@@ -32,7 +33,9 @@ export function closeConflicts(connection: Connection, table: EntityTable, local
     connection,
     'UPDATE sync_conflicts SET resolved_at = ? WHERE entity_table = ? AND entity_id = ? AND resolved_at IS NULL',
   ).run(env.now(), table, localId)
-  if (changes > 0) noteChange(connection, null, 'conflicts')
+  if (changes === 0) return
+  forgetStandingWords(connection, table, localId)
+  noteChange(connection, null, 'conflicts')
 }
 
 export function countUnresolvedConflicts(connection: Connection): number {

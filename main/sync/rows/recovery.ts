@@ -1,5 +1,11 @@
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
-import { computeSyncContentHash, type EntityPayload, type EntityTable } from '../outbox/index.ts'
+import {
+  computeSyncContentHash,
+  type EntityPayload,
+  type EntityTable,
+  snapshotEntityPayload,
+} from '../outbox/index.ts'
+import { hasSameWords } from './words.ts'
 
 interface LostRow {
   owner: string
@@ -36,6 +42,19 @@ export function keepForRecovery(
     env.now(),
   )
   noteChange(connection, null, 'conflicts')
+}
+
+/** Both sides of a conflict were kept. The one that the row says now was not replaced after all. */
+export function forgetStandingWords(connection: Connection, table: EntityTable, localId: string): void {
+  const row = snapshotEntityPayload(connection, table, localId)
+  if (row?.deleted_at !== null) return
+  const kept = statement(
+    connection,
+    'SELECT id, payload_json AS payload FROM sync_recovery_entries WHERE entity_type = ? AND source_id = ?',
+  ).all(table, localId) as { id: string; payload: string }[]
+  for (const { id, payload } of kept)
+    if (hasSameWords(table, JSON.parse(payload) as EntityPayload, row))
+      statement(connection, 'DELETE FROM sync_recovery_entries WHERE id = ?').run(id)
 }
 
 /** The text of a chapter does not travel with its row, but its author looks for it there. */

@@ -1,23 +1,44 @@
-import type { MessageKey } from '../../shell/index.ts'
+import type { MessageKey, Translate } from '../../shell/index.ts'
 
 const NAMES: Partial<Record<string, MessageKey>> = {
   title: 'trash.text.name',
   name: 'trash.text.name',
   display_name: 'trash.text.name',
-  display_name_en: 'trash.text.name',
   description: 'trash.text.description',
-  description_en: 'trash.text.description',
+  story_eras_json: 'assets.story.eraLabel',
+  banned_lexicon_config: 'textLint.category.banned',
   outline_summary: 'trash.text.outline',
-  summary: 'trash.text.outline',
+  summary: 'trash.text.summary',
+  plain_text: 'trash.text.prose',
   author_note: 'editor.platformCopy.authorNote',
   writing_resume_note: 'product.resume.title',
+  goal: 'trash.text.goal',
   tags_json: 'trash.text.tags',
   core_setting: 'assets.detail.coreSetting',
   supplementary_settings: 'assets.detail.supplementarySettings',
+  metadata_json: 'trash.text.details',
   taboos: 'assets.form.taboosLabel',
+  voice_style: 'trash.text.voice',
   travel_notes: 'assets.form.travelNotesLabel',
+  limitations: 'assets.form.limitationsLabel',
+  exceptions: 'assets.form.exceptionsLabel',
+  occurred_at_text: 'assets.story.storyTime',
   canonical_detail: 'assets.story.canonicalDetail',
+  role: 'trash.text.role',
+  link_role: 'trash.text.role',
+  relation_type: 'assets.relations.relationName',
+  note: 'assets.timeline.order.note',
+  facet: 'trash.text.facet',
+  value: 'trash.text.state',
+  new_current_state: 'trash.text.state',
+  meaning: 'trash.text.meaning',
+  intent_summary: 'assets.plotlines.intent',
+  agent_guidance: 'assets.plotlines.guidance',
 }
 
-/** What the author calls a text of a row, by its column. */
-export const nameOfColumn = (column: string): MessageKey => NAMES[column] ?? 'trash.text.other'
+/** What the author calls a text of a row, by its column. What stands alone in its row is just a text. */
+export function nameOfColumn(column: string, t: Translate): string {
+  const isEnglish = column.endsWith('_en')
+  const name = t(NAMES[isEnglish ? column.slice(0, -3) : column] ?? 'trash.text.other')
+  return isEnglish ? t('trash.text.english', { name }) : name
+}

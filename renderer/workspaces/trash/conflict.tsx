@@ -118,7 +118,7 @@ function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
       }
     >
       {texts.map(({ column, mine, theirs, isWhole }) => {
-        const label = t(nameOfColumn(column))
+        const label = nameOfColumn(column, t)
         const text = textOf(column)
         const side = text === mine ? 'mine' : text === theirs ? 'theirs' : ''
         return (

@@ -47,7 +47,7 @@ export function ReplacedRow({ entry, onClose }: { entry: NamedRow; onClose: () =
       {preview?.texts.map(({ column, text }) => (
         <section key={column} className="not-first:mt-6">
           <Heading level={4} accessibilityLevel={3}>
-            {t(nameOfColumn(column))}
+            {nameOfColumn(column, t)}
           </Heading>
           <p className="manuscript mt-1 whitespace-pre-wrap">{text}</p>
         </section>
