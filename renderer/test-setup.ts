@@ -5,6 +5,20 @@ import { hearDevWarnings } from './kit/messages/development.ts'
 // What is waited for is there in a moment, unless the machine has other things to do.
 configure({ asyncUtilTimeout: 20_000 })
 
+// The browser of the tests has none. These are shared by all that stands for a page of its own.
+const locks = new Map<string, Promise<unknown>>()
+const lockManager: Pick<LockManager, 'query'> & {
+  request: (name: string, hold: () => unknown) => Promise<unknown>
+} = {
+  request(name, hold) {
+    const held = (locks.get(name) ?? Promise.resolve()).then(hold)
+    locks.set(name, held)
+    return held.finally(() => locks.get(name) === held && locks.delete(name))
+  },
+  query: async () => ({ held: [...locks.keys()].map((name) => ({ name })) }),
+}
+Object.defineProperty(navigator, 'locks', { value: lockManager })
+
 const warnings: string[] = []
 hearDevWarnings((warning) => warnings.push(warning))
 

@@ -27,6 +27,7 @@ const PAGE_FILES = [
   'renderer/shell/pet/preferences.ts',
   'renderer/shell/sync/*',
   'renderer/shell/unsaved/unsaved-texts.ts',
+  'renderer/shell/unsaved/written-elsewhere.ts',
   'renderer/shell/updates/sidebar-update.tsx',
   'renderer/shell/updates/update-store.ts',
   'renderer/workspaces/home/**',

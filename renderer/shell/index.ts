@@ -177,6 +177,7 @@ export {
 } from './story/asset-kinds.ts'
 export { PlotlineEffects, usePlotlineEffects } from './story/plotline/plotline-effects.tsx'
 export { PlotlineLegend, PlotlineThread } from './story/plotline/plotline-thread.tsx'
+export { PromiseThread } from './story/plotline/promise-thread.tsx'
 export { type StoryAxis, useStoryAxis } from './story/plotline/story-axis.ts'
 export { ProposalRow } from './story/proposal-row.tsx'
 export {
@@ -213,7 +214,13 @@ export { UpdateInstallFeedback } from './updates/install-feedback.tsx'
 export { ReleaseNotesBody, ReleaseNotesMarkdown, useReleaseNotes } from './updates/release-notes.tsx'
 export { useUpdateStore } from './updates/update-store.ts'
 export { RestoredNotice } from './unsaved/restored-notice.tsx'
-export { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'
+export {
+  dropUnsaved,
+  handOverUnsaved,
+  keepUnsaved,
+  readUnsaved,
+  unsavedKeys,
+} from './unsaved/unsaved-texts.ts'
 export { isConflict, type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
 export { useSyncHealthStore } from './sync/sync-health-store.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'

@@ -10,6 +10,7 @@ test.each([
   ['zh-CN', '禁用词', 'prose-marks'],
   ['en', 'Import my manuscript from Word', 'import'],
   ['en', 'cover picture', 'cover'],
+  ['en', 'How far has my novel come?', 'work-home'],
   ['en', 'keyboard shortcuts', 'shortcuts'],
   ['en', 'notifications', 'notifications'],
   ['en', 'How do I sign out?', 'account'],

@@ -40,6 +40,12 @@ const call = (toolName: string, result: object) =>
     argsText: '{}',
     resultPreview: JSON.stringify({ ok: true, ...result }),
   }) as ToolItem
+const proposed = call('manage_plotlines', {
+  status: 'pending_author',
+  projectId: 'p',
+  items: [{ kind: 'proposal', id: 'tide' }],
+  artifactRefs: [],
+})
 const chapter = (id: string, title = id) => ({ kind: 'chapter' as const, id, title })
 
 test.each<[string, ToolItem[], object[]]>([
@@ -53,11 +59,17 @@ test.each<[string, ToolItem[], object[]]>([
     [{ ref: { kind: 'chapter', title: 'New', change: { runId: 'r', toolInstanceId: 'i2' } } }],
   ],
   [
-    'rules lead to the settings of the novel, and its overview to the card of the call',
-    [wrote({ kind: 'project-rules', id: 'p' }), wrote({ kind: 'project-synopsis', id: 'p' })],
+    'rules, the overview and found plotlines lead to the pages of the novel',
     [
-      { place: 'rules', projectId: 'p' },
-      { place: 'card', itemId: 'i1' },
+      wrote({ kind: 'project-rules', id: 'p' }),
+      wrote({ kind: 'project-synopsis', id: 'p' }),
+      proposed,
+      proposed,
+    ],
+    [
+      { page: 'project-rules', projectId: 'p' },
+      { page: 'project-synopsis', projectId: 'p' },
+      { page: 'proposals', projectId: 'p' },
     ],
   ],
   [

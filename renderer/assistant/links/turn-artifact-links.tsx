@@ -4,6 +4,7 @@ import type { AssistantTurnItem } from '../../../shared/assistant/turn/index.ts'
 import { Icon } from '../../kit/index.ts'
 import {
   cn,
+  type MessageKey,
   type Translate,
   useNovel,
   useOpenProjectArtifact,
@@ -17,19 +18,13 @@ import { useNovelLanguage } from '../cards/novel-language.tsx'
 import { useOpenArtifact } from '../dock/index.ts'
 import { Disclosure } from '../transcript/disclosure.tsx'
 import { type ArtifactGroup, groupArtifacts } from './artifact-groups.ts'
-import { linkedTurnArtifacts, type TurnArtifact } from './turn-artifacts.ts'
+import { linkedTurnArtifacts, type NovelPage, type TurnArtifact } from './turn-artifacts.ts'
 
 /** More of a kind stand behind one line. */
 const MAX_SINGLE = 8
 
-interface AssistantTurnArtifactLinksProps {
-  items: readonly AssistantTurnItem[]
-  /** Shows the card of a call. */
-  onReveal: (itemId: string) => void
-}
-
 /** Below an answer: what it has written, and the way there. */
-export function AssistantTurnArtifactLinks({ items, onReveal }: AssistantTurnArtifactLinksProps) {
+export function AssistantTurnArtifactLinks({ items }: { items: readonly AssistantTurnItem[] }) {
   const { t } = useTranslation()
   const run = useRunIdentity()
   const artifacts = useMemo(() => linkedTurnArtifacts(items, run), [items, run])
@@ -52,7 +47,7 @@ export function AssistantTurnArtifactLinks({ items, onReveal }: AssistantTurnArt
             {groupArtifacts(
               artifacts.filter((artifact) => artifact.projectId === projectId && artifact.place !== 'novel'),
             ).map((group) => (
-              <GroupLinks key={group.id} group={group} onReveal={onReveal} />
+              <GroupLinks key={group.id} group={group} />
             ))}
           </ArtifactDirectorySection>
         ))}
@@ -89,23 +84,15 @@ function ArtifactDirectorySection({
   )
 }
 
-interface GroupLinksProps extends Pick<AssistantTurnArtifactLinksProps, 'onReveal'> {
-  group: ArtifactGroup
-}
-
-function GroupLinks({ group: { label, together, artifacts }, onReveal }: GroupLinksProps) {
+function GroupLinks({ group: { label, together, artifacts } }: { group: ArtifactGroup }) {
   const { t } = useTranslation()
   const language = useNovelLanguage()
   const openArtifact = useOpenArtifact()
   const openProjectArtifact = useOpenProjectArtifact()
   const open = (artifact: TurnArtifact) => {
     if (artifact.place === 'dock') openArtifact(artifact.ref)
-    else if (artifact.place === 'card') onReveal(artifact.itemId)
-    else if (artifact.projectId)
-      openProjectArtifact({
-        projectId: artifact.projectId,
-        kind: artifact.place === 'rules' ? 'project-rules' : 'world',
-      })
+    else if (artifact.place === 'page' && artifact.projectId)
+      openProjectArtifact({ projectId: artifact.projectId, kind: artifact.page })
   }
   return (
     <>
@@ -134,17 +121,22 @@ function GroupLinks({ group: { label, together, artifacts }, onReveal }: GroupLi
   )
 }
 
+const PAGE_NAMES: Record<NovelPage, MessageKey> = {
+  'project-rules': documentKindKey('project-rules'),
+  'project-synopsis': documentKindKey('project-synopsis'),
+  world: 'ai.assistant.artifact.relationsTitle',
+  proposals: 'ai.assistant.artifact.proposals',
+}
+
 function nameOf(artifact: TurnArtifact, t: Translate): string {
   if (artifact.place === 'dock') return artifactLabel(artifact.ref, t)
-  if (artifact.place === 'card') return t(documentKindKey(artifact.kind))
-  if (artifact.place === 'rules') return t(documentKindKey('project-rules'))
-  if (artifact.place === 'relations') return t('ai.assistant.artifact.relationsTitle')
+  if (artifact.place === 'page') return t(PAGE_NAMES[artifact.page])
   return artifact.title || t('ai.assistant.artifact.projectTitle')
 }
 
 function signOf(artifact: TurnArtifact): LucideIcon {
   if (artifact.place === 'dock') return iconOf(artifact.ref)
-  return artifact.place === 'relations' ? Waypoints : FilePen
+  return artifact.place === 'page' && artifact.page === 'world' ? Waypoints : FilePen
 }
 
 const iconOf = (ref: ArtifactTabRef): LucideIcon => artifactKind(ref)!.icon(ref)

@@ -10,11 +10,10 @@ import { earlierWrittenRefs } from './earlier/written-refs.ts'
 export type TurnArtifact = { key: string; projectId?: string } & (
   | { place: 'dock'; ref: ArtifactTabRef }
   | { place: 'novel'; title: string }
-  | { place: 'relations' }
-  | { place: 'rules' }
-  /** It has no page of its own: the card of the call shows the change, and takes it back. */
-  | { place: 'card'; kind: 'project-synopsis'; itemId: string }
+  | { place: 'page'; page: NovelPage }
 )
+/** What a page of the novel shows, as `openProjectArtifact` knows it. */
+export type NovelPage = 'project-rules' | 'project-synopsis' | 'world' | 'proposals'
 
 /** All that the calls of an answer have written, each thing once, in the order in which they first touched it. */
 export function committedTurnArtifacts(
@@ -25,6 +24,8 @@ export function committedTurnArtifacts(
   for (const item of items) {
     if (item.kind !== 'tool') continue
     const { status, changed, artifactRefs } = parsedRecord(item.resultPreview)
+    const proposals = proposalsOf(item)
+    if (proposals) found.set(proposals.key, proposals)
     if ((artifactRefs && status !== 'committed') || changed === false) continue
     for (const artifact of artifactsOf(item, run))
       found.set(artifact.key, joined(found.get(artifact.key), artifact))
@@ -38,7 +39,7 @@ export function committedTurnArtifacts(
 export function linkedTurnArtifacts(items: readonly AssistantTurnItem[], run: RunIdentity): TurnArtifact[] {
   const artifacts = committedTurnArtifacts(items, run)
   const [only, ...others] = artifacts
-  const isInRow = others.length === 0 && (only?.place === 'dock' || only?.place === 'card')
+  const isInRow = others.length === 0 && only?.place === 'dock'
   const folded = items.filter((item) => !isInline(item))
   return isInRow && committedTurnArtifacts(folded, run).length === 0 ? [] : artifacts
 }
@@ -54,14 +55,28 @@ export function artifactsOf(item: ToolItem, run: RunIdentity): TurnArtifact[] {
 function artifactOf(ref: ToolArtifactRef, item: ToolItem, run: RunIdentity): TurnArtifact | undefined {
   const { kind, id, title, projectId } = ref
   if (kind === 'project') return { key: `novel:${id}`, place: 'novel', projectId: id, title }
-  if (kind === 'project-relations') return { key: `relations:${id}`, place: 'relations', projectId: id }
-  if (kind === 'project-rules') return { key: `${kind}:${id}`, place: 'rules', projectId: id }
-  if (kind === 'project-synopsis')
-    return { key: `${kind}:${id}`, place: 'card', projectId: id, kind, itemId: item.id }
+  if (kind === 'project-relations') return pageOf(id, 'world')
+  if (kind === 'project-rules' || kind === 'project-synopsis') return pageOf(id, kind)
   const shown = artifactKind(ref)
   if (!shown) return undefined
   const tab = shown.written ? shown.written(ref, item, run) : { kind, id, title, projectId }
   return tab && { key: tabKey(tab), place: 'dock', ref: tab, ...(projectId && { projectId }) }
+}
+
+const pageOf = (projectId: string, page: NovelPage): TurnArtifact => ({
+  key: `${page}:${projectId}`,
+  place: 'page',
+  page,
+  projectId,
+})
+
+/** Plotlines that were found in chapters: their author decides on them in the novel. */
+function proposalsOf({ state, resultPreview }: ToolItem): TurnArtifact | undefined {
+  const { status, projectId, items } = parsedRecord(resultPreview)
+  const isWaiting = state === 'completed' && status === 'pending_author' && typeof projectId === 'string'
+  return isWaiting && recordsOf(items).some(({ kind }) => kind === 'proposal')
+    ? pageOf(projectId, 'proposals')
+    : undefined
 }
 
 /** Noting down what a chapter tells leaves its text, and what was changed in it, as they were. */

@@ -2,7 +2,6 @@ import { ChevronRight } from 'lucide-react'
 import { createContext, type ReactNode, useContext, useId, useState } from 'react'
 import { Icon } from '../../kit/index.ts'
 import { cn } from '../../shell/index.ts'
-import { OpenRequestContext } from './reveal.tsx'
 
 /** Called before something in the transcript opens or closes: what the author looks at must stay where it is. */
 export const DisclosureInteractionContext = createContext<() => void>(() => {})
@@ -35,13 +34,7 @@ export function Disclosure({
   className,
 }: DisclosureProps) {
   const beforeChange = useContext(DisclosureInteractionContext)
-  const request = useContext(OpenRequestContext)
-  const [answered, setAnswered] = useState(0)
   const [isOpen, setOpen] = useState(defaultOpen)
-  if (request !== 0 && request !== answered) {
-    setAnswered(request)
-    setOpen(true)
-  }
   const id = useId()
   const line = 'flex min-w-0 items-center gap-1.5 text-start'
   const words = (

@@ -1,13 +1,11 @@
-import { memo, useCallback, useContext, useMemo, useState } from 'react'
+import { memo, useMemo } from 'react'
 import type { AssistantTurn, ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { EndOfRun } from '../attention/index.ts'
 import { RunContext, ToolActionContext } from '../cards/index.ts'
 import { AssistantTurnArtifactLinks, OpenArtifactButton, PlannedWriting } from '../links/index.ts'
-import { DisclosureInteractionContext } from './disclosure.tsx'
 import { FailedAnswer } from './message/failed-answer.tsx'
 import { InterruptedTurnNoticeLine } from './message/interrupted-notice.tsx'
 import { MessageActions } from './message/message-actions.tsx'
-import { type Reveal, RevealContext } from './reveal.tsx'
 import { AiAssistantTurn } from './turn/assistant-turn.tsx'
 
 interface RunBlockProps {
@@ -36,28 +34,13 @@ export const RunBlock = memo(function RunBlock({
   const text = turn.items.flatMap((item) => (item.kind === 'text' ? item.text : [])).join('\n\n')
   const { runId } = turn
   const run = useMemo(() => ({ sessionId, runId }), [sessionId, runId])
-  const [reveal, setReveal] = useState<Reveal | null>(null)
-  const beforeReveal = useContext(DisclosureInteractionContext)
-  const showCard = useCallback(
-    (itemId: string) => {
-      beforeReveal()
-      setReveal((last) => ({ itemId, version: (last?.version ?? 0) + 1 }))
-    },
-    [beforeReveal],
-  )
   return (
     <div className="group/message flex flex-col gap-4">
       <RunContext value={run}>
         <ToolActionContext value={openButtonOf}>
-          <RevealContext value={reveal}>
-            <AiAssistantTurn turn={turn} startedAt={askedAt} />
-          </RevealContext>
+          <AiAssistantTurn turn={turn} startedAt={askedAt} />
         </ToolActionContext>
-        {turn.end ? (
-          <AssistantTurnArtifactLinks items={turn.items} onReveal={showCard} />
-        ) : (
-          <PlannedWriting items={turn.items} />
-        )}
+        {turn.end ? <AssistantTurnArtifactLinks items={turn.items} /> : <PlannedWriting items={turn.items} />}
       </RunContext>
       {turn.end && (
         <EndOfRun

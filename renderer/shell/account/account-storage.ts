@@ -1,5 +1,6 @@
 interface AccountStorage {
   readonly owner: string | null
+  keys(): string[]
   getItem(key: string): string | null
   setItem(key: string, value: string): void
   removeItem(key: string): void
@@ -12,6 +13,12 @@ function storageOf(owner: string | null): AccountStorage {
   const named = (key: string) => `account:${encodeURIComponent(owner ?? '')}:${key}`
   return {
     owner,
+    keys: () =>
+      owner === null
+        ? []
+        : Object.keys(localStorage).flatMap((key) =>
+            key.startsWith(named('')) ? key.slice(named('').length) : [],
+          ),
     getItem: (key) => (owner === null ? null : localStorage.getItem(named(key))),
     setItem: (key, value) => {
       if (owner !== null) localStorage.setItem(named(key), value)
@@ -33,6 +40,7 @@ export function captureAccountStorage(): AccountStorage {
 
 /** The storage of whoever is selected at the moment of each call. */
 export const accountStorage: Omit<AccountStorage, 'owner'> = {
+  keys: () => storageOf(selectedOwner).keys(),
   getItem: (key) => storageOf(selectedOwner).getItem(key),
   setItem: (key, value) => storageOf(selectedOwner).setItem(key, value),
   removeItem: (key) => storageOf(selectedOwner).removeItem(key),

@@ -21,13 +21,14 @@ afterEach(() => vi.useRealTimers())
 /** The module as a page has it that was loaded just now. */
 async function loadPage() {
   vi.resetModules()
-  const [texts, storage] = await Promise.all([
+  const [texts, { holdUnsaved }, storage] = await Promise.all([
     import('./unsaved-texts.ts'),
+    import('./written-elsewhere.ts'),
     import('../account/account-storage.ts'),
   ])
   storage.selectAccountStorage('mei')
   await texts.recallUnsaved()
-  return texts
+  return { ...texts, holdUnsaved }
 }
 const storage = () => Object.keys(localStorage).map((key) => [key, localStorage.getItem(key)!] as const)
 /** A killed browser loses what it has not written down. */
@@ -62,6 +63,19 @@ test('what was saved does not come back, whoever of the two has forgotten it', a
   await next.handOverUnsaved()
   forgetStorage(before)
   expect((await loadPage()).readUnsaved('idea')).toBeUndefined()
+})
+
+test('what another window is writing is no rest of a crash, until that window is gone', async () => {
+  const [writing, other] = [await loadPage(), await loadPage()]
+  const stop = writing.holdUnsaved('idea')
+  writing.keepUnsaved('idea', 'A lamp')
+  const later = await loadPage()
+  await vi.waitFor(() => expect(other.readUnsaved('idea')).toBeUndefined())
+  expect(later.readUnsaved('idea')).toBeUndefined()
+  expect(writing.readUnsaved('idea')?.value).toBe('A lamp')
+  stop()
+  await vi.waitFor(() => expect(other.readUnsaved('idea')?.value).toBe('A lamp'))
+  expect(later.readUnsaved('idea')?.value).toBe('A lamp')
 })
 
 test('the latest word wins also after the clock was set back', async () => {

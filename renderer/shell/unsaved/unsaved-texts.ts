@@ -3,6 +3,7 @@ import type { UnsavedText } from '../../../shared/requests/index.ts'
 import { accountStorage, captureAccountStorage } from '../account/account-storage.ts'
 import { registerEditorSave } from '../account/editor-saves.ts'
 import { quillVane } from '../quill-vane.ts'
+import { isWrittenElsewhere, watchOtherWindows } from './written-elsewhere.ts'
 
 // What an author has written and neither saved nor given up, by the key of its field or form. The storage of the page has it
 // at once. The browser writes that down when it likes, so the main process has it within a second as well. When a page
@@ -23,11 +24,18 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let underway: Promise<unknown> = Promise.resolve()
 let latest = 0
 
-/** Undefined where there is nothing unsaved. */
+/** Undefined where there is nothing unsaved, and while another window shows it to its author. */
 export function readUnsaved(key: string): { value: unknown; keptAt: number } | undefined {
+  if (isWrittenElsewhere(key)) return undefined
   const { json, keptAt } = keptOf(key)
   return json === null ? undefined : { value: parsedJson(json), keptAt }
 }
+
+/** The keys that begin like this and have something unsaved. */
+export const unsavedKeys = (prefix: string): string[] =>
+  [...new Set([...accountStorage.keys(), ...homeless.keys()])].filter(
+    (key) => key.startsWith(prefix) && readUnsaved(key) !== undefined,
+  )
 
 /**
  * `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. Answers the moment
@@ -86,6 +94,7 @@ async function send(texts: UnsavedText[]): Promise<void> {
 export async function recallUnsaved(): Promise<void> {
   if (captureAccountStorage().owner === null) return
   try {
+    await watchOtherWindows()
     for (const text of await quillVane.listUnsavedTexts()) meetOnDisk(text)
   } catch (error) {
     console.error('[unsaved-texts] only the storage of the page is known', error)

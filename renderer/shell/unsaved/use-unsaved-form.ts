@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isRecord } from '../../../shared/json.ts'
 import { hidesNews } from '../shared-ui/textarea.tsx'
 import { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved-texts.ts'
+import { holdUnsaved } from './written-elsewhere.ts'
 
 export interface UnsavedForm<Fields> {
   /** As the author sees them. */
@@ -17,7 +18,8 @@ export interface UnsavedForm<Fields> {
   /**
    * Calls `send` with what was changed, and with what the texts among it were before. Where the main process refuses because
    * others have changed these texts as well, `readStored` tells how they stand now, and the author has to see them first:
-   * then nothing is saved, and the answer is undefined. Saving again decides.
+   * then nothing is saved, and the answer is undefined. Saving again decides. `changes` may be empty, also when others have
+   * written the very same meanwhile: what is missing there is not to be sent from anywhere else.
    */
   save: <Result>(
     send: (changes: Partial<Fields>, before: Partial<Fields>) => Promise<Result>,
@@ -55,6 +57,9 @@ export function useUnsavedForm<Fields extends object>(
   const isEnded = useRef(false)
   /** When this form has kept its words last. What is there since then belongs to another window. */
   const ownAt = useRef(kept?.keptAt ?? 0)
+
+  const isWritten = Object.keys(state.changes).length > 0
+  useEffect(() => (isWritten ? holdUnsaved(key) : undefined), [key, isWritten])
 
   const go = (next: State<Fields>) => {
     latest.current = next

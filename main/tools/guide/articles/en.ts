@@ -40,6 +40,18 @@ export const en: Articles = [
         tips: 'As plain text, a novel can also be laid out for a publishing platform. To publish a single chapter, open {editor.header.chapterMenu} over its text and choose {editor.platformCopy.openButton}.',
       },
       {
+        id: 'work-home',
+        title: 'See how far a novel has come',
+        intro:
+          'A novel from the shelf opens where you were in it last. Its first page shows how far the book has come.',
+        steps: [
+          'Open {novel.destination.workHome} above the novel. There stand its overview, its length, and what you have written today and in the days before.',
+          'Choose a chapter under {novel.recentWriting.title} to go on with it.',
+          'A novel that was made from a template also has {novel.tasks.title}: tick what is done.',
+        ],
+        tips: 'To change the title, the cover or the overview, open {novel.hero.moreActions} at the top right and choose {novel.hero.editInfo}.',
+      },
+      {
         id: 'cover',
         title: 'Give a novel its cover',
         intro:

@@ -38,6 +38,17 @@ export const zhCN: Articles = [
         tips: '导出纯文本时，还可以按投稿平台的要求排版。只发一章时，在正文上方打开{editor.header.chapterMenu}，选{editor.platformCopy.openButton}。',
       },
       {
+        id: 'work-home',
+        title: '看一部小说写到了哪里',
+        intro: '从书架打开小说，会回到你上次所在的页面。第一页写着这本书的进展。',
+        steps: [
+          '打开小说上方的{novel.destination.workHome}：总纲、字数、今天和最近几天写了多少，都在这里。',
+          '在{novel.recentWriting.title}里选一章，接着写。',
+          '用模板创建的小说还有{novel.tasks.title}，做完一项就勾掉。',
+        ],
+        tips: '要改书名、封面或总纲，打开右上角的{novel.hero.moreActions}，选择{novel.hero.editInfo}。',
+      },
+      {
         id: 'cover',
         title: '给小说换上自己的封面',
         intro: '每部小说都有封面，按书名和题材画成。也可以换成你自己的图片。',

@@ -5,6 +5,7 @@ import {
   PlotlineThread,
   quillVane,
   useOpenProjectArtifact,
+  usePlotlineEffects,
   useRead,
   useStoryAxis,
   useTranslation,
@@ -12,6 +13,7 @@ import {
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
+import { PlotlinePromises, THREAD_ROW } from './plotline-promises.tsx'
 
 export interface PlotlineRef extends ArtifactTabRef {
   projectId: string
@@ -21,7 +23,11 @@ export interface PlotlineRef extends ArtifactTabRef {
 export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<PlotlineRef>) {
   const { projectId, id, title } = artifact
   const { t } = useTranslation()
-  const axis = useStoryAxis(projectId)
+  const { value: effects } = usePlotlineEffects({ id, projectId })
+  const due = effects?.flatMap(({ opensPromises }) =>
+    opensPromises.map(({ paid, dueChapterOrder }) => (paid ? 0 : (dueChapterOrder ?? 0))),
+  )
+  const axis = useStoryAxis(projectId, Math.max(0, ...(due ?? [])))
   const openProjectArtifact = useOpenProjectArtifact()
   const read = useRead(
     `dock-plotline:${id}`,
@@ -46,27 +52,32 @@ export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<Plot
     >
       <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
         {({ intentSummary, currentState, entryCount, marks, lifecycleStatus }) => (
-          <>
-            <ArtifactFacts facts={[t('ai.assistant.artifact.plotlineEffects', { count: entryCount })]} />
-            <div className="mt-5 flex flex-col gap-4 select-text">
-              {intentSummary && <p className="wrap-anywhere whitespace-pre-line">{intentSummary}</p>}
-              {currentState && (
-                <section>
-                  <h3 className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-                    {t('ai.assistant.artifact.plotlineState')}
-                  </h3>
-                  <p className="wrap-anywhere whitespace-pre-line">{currentState}</p>
-                </section>
-              )}
+          <div className="@container flex flex-col gap-5 select-text">
+            {intentSummary && <p className="mt-1 wrap-anywhere whitespace-pre-line">{intentSummary}</p>}
+            <section aria-label={t('ai.assistant.artifact.plotlineState')} className={THREAD_ROW}>
+              <div className="min-w-0">
+                {currentState && <p className="wrap-anywhere whitespace-pre-line">{currentState}</p>}
+                <ArtifactFacts
+                  facts={[
+                    t(`assets.plotlines.status.${lifecycleStatus}`),
+                    t('ai.assistant.artifact.plotlineEffects', { count: entryCount }),
+                  ]}
+                />
+              </div>
               <PlotlineThread
                 axis={axis}
                 marks={marks}
                 isOpen={lifecycleStatus === 'active'}
                 className="text-(--color-accent)"
               />
+            </section>
+            {effects && (
+              <PlotlinePromises effects={effects} axis={axis} isAbandoned={lifecycleStatus === 'abandoned'} />
+            )}
+            <div className="border-t border-(--color-border) pt-3">
               <PlotlineEffects projectId={projectId} plotlineId={id} />
             </div>
-          </>
+          </div>
         )}
       </ArtifactContent>
     </ArtifactPage>

@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import type { AssistantTurn, AssistantTurnItem } from '../../../../shared/assistant/turn/index.ts'
 import { AssistantNotificationVisibility } from '../../attention/index.ts'
 import { ApprovalGroup, AskQuestionGroup, ToolView } from '../../cards/index.ts'
-import { FoldedSteps } from '../reveal.tsx'
 import { AssistantText } from '../text/assistant-text.tsx'
 import { deriveAssistantActivity } from './activity.ts'
 import { groupTurnItems, type TurnGroup } from './group-turn-items.ts'
@@ -38,15 +37,14 @@ export function AiAssistantTurn({ turn, startedAt = turn.startedAt ?? undefined 
     const isLast = index === shown.length - 1
     if (group.kind === 'record')
       return (
-        <FoldedSteps key={group.key} items={group.items}>
-          <TurnOperationRecord
-            items={group.items}
-            startedAt={index === 0 ? startedAt : group.startedAt}
-            endedAt={group.endedAt ?? end?.at}
-            activity={isLast ? activity : null}
-            retryWait={retryWait}
-          />
-        </FoldedSteps>
+        <TurnOperationRecord
+          key={group.key}
+          items={group.items}
+          startedAt={index === 0 ? startedAt : group.startedAt}
+          endedAt={group.endedAt ?? end?.at}
+          activity={isLast ? activity : null}
+          retryWait={retryWait}
+        />
       )
     if (group.kind === 'item' && group.item.kind === 'text')
       return <AssistantText key={group.key} item={group.item} />

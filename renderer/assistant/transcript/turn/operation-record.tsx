@@ -8,7 +8,6 @@ import { hasFailed } from '../../cards/result.ts'
 import { isAtWork } from '../../helpers/helper-status.tsx'
 import { useHelpers } from '../../helpers/use-helpers.ts'
 import { Disclosure } from '../disclosure.tsx'
-import { OpenRequestContext } from '../reveal.tsx'
 import { AssistantActivityLabel } from './activity-label.tsx'
 import type { AssistantActivity } from './activity.ts'
 import { AiAssistantReasoning } from './reasoning.tsx'
@@ -85,11 +84,9 @@ const areDone = (items: readonly AssistantTurnItem[]): boolean =>
 function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
   return (
     <div className="mt-1 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto py-1 ps-5">
-      <OpenRequestContext value={0}>
-        {items.map((item) => (
-          <TurnStep key={item.id} item={item} />
-        ))}
-      </OpenRequestContext>
+      {items.map((item) => (
+        <TurnStep key={item.id} item={item} />
+      ))}
     </div>
   )
 }

@@ -22,6 +22,8 @@ test.each<[Omit<ProjectArtifact, 'projectId'>, unknown[]]>([
   [{ kind: 'project-rules' }, [{ projectId, settingsSection: 'rules' }, { destination: 'settings' }]],
   [{ kind: 'asset', artifactId: 'a1' }, [{ projectId, assetId: 'a1' }, { destination: 'reference_library' }]],
   [{ kind: 'plotline' }, [{ projectId, outlineView: 'timeline' }, { destination: 'outline' }]],
+  [{ kind: 'proposals' }, [{ projectId, outlineView: 'timeline' }, { destination: 'outline' }]],
+  [{ kind: 'project-synopsis' }, [{ destination: 'work_home' }]],
   [{ kind: 'asset' }, [{ destination: 'reference_library' }]],
   [{ kind: 'chapter', artifactId: 'c1' }, [{ destination: 'writing', chapterId: 'c1' }]],
   [{ kind: 'report', artifactId: 'r1' }, [{}]],

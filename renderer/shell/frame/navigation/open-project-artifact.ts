@@ -16,11 +16,13 @@ export interface ProjectArtifact {
 /** Where each kind is shown. Any other kind opens the novel where its author left it. */
 const DESTINATIONS: Partial<Record<string, WorkspaceDestination>> = {
   'project-rules': 'settings',
+  'project-synopsis': 'work_home',
   'project-skills': 'settings',
   asset: 'reference_library',
   world: 'reference_library',
   chapter: 'writing',
   plotline: 'outline',
+  proposals: 'outline',
 }
 
 interface OpenArtifactSteps {
@@ -40,7 +42,7 @@ export async function openProjectArtifact(
     return
   }
   if (kind === 'project-rules') requestView({ projectId, settingsSection: 'rules' })
-  if (kind === 'plotline') requestView({ projectId, outlineView: 'timeline' })
+  if (kind === 'plotline' || kind === 'proposals') requestView({ projectId, outlineView: 'timeline' })
   if (kind === 'project-skills') requestView({ projectId, settingsSection: 'skills' })
   if ((kind === 'asset' || kind === 'world') && artifactId) requestView({ projectId, assetId: artifactId })
   enterProjectWorkspace(projectId, {

@@ -6,29 +6,33 @@ import { useChapterTitles } from '../../chapters/use-novel-contents.ts'
 export interface StoryAxis {
   /** The number of the last written chapter. */
   end: number
+  /** Where that one stands. */
+  now: number
   volumes: { id: string; title: string; from: number }[]
   /** Where on the line a chapter stands, from 0 to 100. */
   placeOf: (chapterOrder: number) => number
 }
 
-export function useStoryAxis(projectId: string): StoryAxis {
+/** Of what is still to be written, a line shows no more than this part of what is. */
+const AHEAD = 0.12
+
+/** With `until`, the line leaves room for chapters up to that one. */
+export function useStoryAxis(projectId: string, until = 0): StoryAxis {
   const { value: contents } = useChapterTitles(projectId)
-  return useMemo(() => axisOf(contents), [contents])
+  return useMemo(() => axisOf(contents, until), [contents, until])
 }
 
-function axisOf(contents: NovelContents | undefined): StoryAxis {
+function axisOf(contents: NovelContents | undefined, until: number): StoryAxis {
   const groups = contents?.volumes ?? []
   const chapters = [...(contents?.loose ?? []), ...groups.flatMap((group) => group.chapters)]
   const end = chapters.reduce(
     (last, { orderIndex, wordCount }) => (wordCount > 0 ? Math.max(last, orderIndex) : last),
     1,
   )
+  const reach = Math.max(end, Math.min(until, end + Math.ceil(end * AHEAD)))
   const volumes = groups.flatMap(({ volume: { id, title }, chapters: [first] }) =>
     first && first.orderIndex <= end ? [{ id, title, from: first.orderIndex }] : [],
   )
-  return {
-    end,
-    volumes,
-    placeOf: (order) => (end === 1 ? 0 : (Math.min(order - 1, end - 1) / (end - 1)) * 100),
-  }
+  const placeOf = (order: number) => (reach === 1 ? 0 : (Math.min(order - 1, reach - 1) / (reach - 1)) * 100)
+  return { end, now: reach === end ? 100 : placeOf(end), volumes, placeOf }
 }

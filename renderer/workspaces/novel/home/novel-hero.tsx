@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type ProjectRecord, usualNovelLength } from '../../../../shared/novel/index.ts'
 import { Badge, Button, Heading, useTruncation } from '../../../kit/index.ts'
 import {
@@ -6,9 +6,10 @@ import {
   cn,
   formatFriendlyDate,
   lengthKey,
+  quillVane,
   settleEditors,
   useClock,
-  useNovel,
+  useRead,
   useTranslation,
 } from '../../../shell/index.ts'
 import { formatStatusText } from '../../home/shelf/status.ts'
@@ -19,9 +20,15 @@ const SHOWN_LINES = 5
 export function NovelHero({ project }: { project: ProjectRecord }) {
   const { t, lang } = useTranslation()
   const now = useClock()
-  const { value, refresh } = useNovel(project.id)
-  // The last sentence may still be on its way from the writing room.
-  useEffect(() => void settleEditors().then(refresh), [refresh])
+  const { value } = useRead(
+    `novel hero:${project.id}`,
+    async () => {
+      // The last sentence may still be on its way from the writing room.
+      await settleEditors()
+      return quillVane.getProject({ id: project.id })
+    },
+    { shows: ['novels', 'outline', 'prose'], projectId: project.id },
+  )
   const { title, genre, language, coverUrl, description, status, stats, estimatedWordCount } =
     value ?? project
   const [isWhole, setWhole] = useState(false)

@@ -3,12 +3,7 @@ import type { ChapterOutline, ProjectRecord } from '../../../../shared/novel/ind
 import { quillVane, useLength, useTranslation } from '../../../shell/index.ts'
 import { PovSelector } from '../pov-selector.tsx'
 import { OutlineText } from './outline-text.tsx'
-
-/** Under these the texts of a chapter's plan are kept until they are saved. */
-export const chapterTextKeys = (chapterId: string) => ({
-  title: `quillVane_outline:${chapterId}:title`,
-  outlineSummary: `quillVane_outline:${chapterId}:summary`,
-})
+import { chapterTextKeys } from './text-keys.ts'
 
 type Field = keyof ReturnType<typeof chapterTextKeys>
 

@@ -3,6 +3,7 @@ import type { OutlineNode } from '../../../../shared/novel/index.ts'
 import { Heading } from '../../../kit/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { OutlineText } from './outline-text.tsx'
+import { volumeTextKey } from './text-keys.ts'
 
 interface VolumeHeaderProps {
   title: string
@@ -32,7 +33,7 @@ export function VolumeHeader({ title, facts, volume, isGone, onSaved, onWrite }:
       {volume && (
         <OutlineText
           key={volume.id}
-          unsavedKey={`quillVane_outline:${volume.id}`}
+          unsavedKey={volumeTextKey(volume.id)}
           stored={volume.summary ?? ''}
           label={t('editor.volume.summaryLabel')}
           placeholder={t('editor.volume.summaryPlaceholder')}

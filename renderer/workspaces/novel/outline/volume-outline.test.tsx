@@ -8,7 +8,7 @@ import {
   selectAccountStorage,
   useAppStore,
 } from '../../../shell/index.ts'
-import { chapterTextKeys } from './chapter-outline-row.tsx'
+import { chapterTextKeys } from './text-keys.ts'
 import { VolumeOutline } from './volume-outline.tsx'
 
 const news = await vi.hoisted(async () =>
@@ -179,6 +179,17 @@ test('what was written before a crash is offered again', async () => {
   await screen.findByText(/but not saved/)
   await open('Keep mine')
   await vi.waitFor(() => expect(novel.chapters[1]!.outlineSummary).toBe('It burns.'))
+})
+
+test('a volume that holds unsaved words is opened, and says so beside another', async () => {
+  novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
+  const kept = { changes: { text: 'Water falls.' }, before: { text: 'Water rises.' } }
+  keepUnsaved(chapterTextKeys('c').outlineSummary, kept)
+  show('flooded')
+  await screen.findByText('Water falls.')
+  await open(/^Ebb/)
+  await screen.findByText('Wren lights it.')
+  await screen.findByRole('button', { name: /^Flood.*Not saved/ })
 })
 
 test('undecided words wait in their own volume, and are gone only with their chapter', async () => {

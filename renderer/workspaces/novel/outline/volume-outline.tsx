@@ -20,6 +20,7 @@ import {
 } from '../../../shell/index.ts'
 import { useWritingCreate } from '../use-writing-create.ts'
 import { ChapterOutlineRow } from './chapter-outline-row.tsx'
+import { idsWithUnsavedText } from './text-keys.ts'
 import { VolumeHeader } from './volume-header.tsx'
 import { type VolumeGroup, VolumeRail } from './volume-rail.tsx'
 
@@ -50,10 +51,18 @@ export function VolumeOutline({ project }: { project: ProjectRecord }) {
     () => new Map(known.flatMap(({ id, chapters: own }) => own.map((chapter) => [chapter.id, id]))),
     [known],
   )
+  // Whoever has not chosen a volume finds the words that a crash has left them.
+  const [left, setLeft] = useState<{ volumeId?: string; chapterId?: string }>()
+  if (contents && !left) {
+    const found = known.some(({ id }) => id === chosenId) ? {} : findUnsaved(known)
+    setLeft(found)
+    if (found.chapterId) setWanted({ chapterId: found.chapterId })
+  }
   const gone = goneVolumes(known, homes, written, chapters.written)
   const volumes = [...known, ...gone]
   const shown =
     volumes.find(({ id }) => id === chosenId) ??
+    volumes.find(({ id }) => id === left?.volumeId) ??
     volumes.find((volume) => volume.chapters.some(({ id }) => id === openChapterId)) ??
     volumes[0]
 
@@ -110,6 +119,16 @@ function volumesOf({ loose, volumes }: NovelContents, t: Translate): VolumeGroup
   return loose.length
     ? [{ id: LOOSE, title: t('editor.defaultVolumeName'), chapters: loose }, ...groups]
     : groups
+}
+
+/** The first place whose text was not saved. */
+function findUnsaved(volumes: readonly VolumeGroup[]): { volumeId?: string; chapterId?: string } {
+  const unsavedIds = idsWithUnsavedText()
+  for (const { id: volumeId, chapters } of volumes) {
+    const chapterId = chapters.find(({ id }) => unsavedIds.has(id))?.id
+    if (chapterId || unsavedIds.has(volumeId)) return { volumeId, chapterId }
+  }
+  return {}
 }
 
 /** Volumes that the novel no longer has, while words that were written in them are not saved. */

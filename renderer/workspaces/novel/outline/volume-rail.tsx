@@ -1,8 +1,8 @@
 import { useLayoutEffect } from 'react'
 import type { ChapterHeading } from '../../../../shared/novel/index.ts'
 import { Selector, showWholeWhenCutOff, useWindowedRows } from '../../../kit/index.ts'
-import { cn, readUnsaved, useTranslation } from '../../../shell/index.ts'
-import { chapterTextKeys } from './chapter-outline-row.tsx'
+import { cn, useTranslation } from '../../../shell/index.ts'
+import { idsWithUnsavedText } from './text-keys.ts'
 
 /** A volume as the outline shows it; the first one may stand for the chapters that are in none. */
 export interface VolumeGroup {
@@ -42,6 +42,9 @@ export function VolumeRail({
     { id: volume.id, volume },
     ...(volume.id === shownId ? volume.chapters.map((chapter) => ({ id: chapter.id, chapter })) : []),
   ])
+  const unsavedIds = idsWithUnsavedText()
+  const isUnsaved = ({ id, chapters }: VolumeGroup) =>
+    unsavedIds.size > 0 && (unsavedIds.has(id) || chapters.some((chapter) => unsavedIds.has(chapter.id)))
   const shownRow = rows.findIndex(({ id }) => id === shownId)
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLUListElement>({
     count: rows.length,
@@ -60,7 +63,12 @@ export function VolumeRail({
             isLabelHidden
             width="100%"
             value={shownId}
-            options={volumes.map(({ id, title }) => ({ value: id, label: title }))}
+            options={volumes.map((volume) => ({
+              value: volume.id,
+              label: [volume.title, isUnsaved(volume) && t('assets.volumeOutline.unsaved')]
+                .filter(Boolean)
+                .join(' · '),
+            }))}
             onChange={onSelectVolume}
           />
         </div>
@@ -87,6 +95,7 @@ export function VolumeRail({
                         >
                           {volume.title}
                         </span>
+                        {id !== shownId && isUnsaved(volume) && <UnsavedDot />}
                         <Figure>{volume.chapters.length || ''}</Figure>
                       </button>
                     ) : (
@@ -103,13 +112,7 @@ export function VolumeRail({
                         >
                           {chapter.title}
                         </span>
-                        {isUnsaved(id) && (
-                          <span
-                            role="img"
-                            aria-label={t('assets.volumeOutline.unsaved')}
-                            className="size-1.5 shrink-0 rounded-full bg-(--color-accent)"
-                          />
-                        )}
+                        {unsavedIds.has(id) && <UnsavedDot />}
                       </button>
                     )}
                   </li>
@@ -122,8 +125,16 @@ export function VolumeRail({
   )
 }
 
-const isUnsaved = (chapterId: string) =>
-  Object.values(chapterTextKeys(chapterId)).some((key) => readUnsaved(key) !== undefined)
+function UnsavedDot() {
+  const { t } = useTranslation()
+  return (
+    <span
+      role="img"
+      aria-label={t('assets.volumeOutline.unsaved')}
+      className="size-1.5 shrink-0 rounded-full bg-(--color-accent)"
+    />
+  )
+}
 
 const Figure = ({ className, children }: { className?: string; children: string | number }) => (
   <span

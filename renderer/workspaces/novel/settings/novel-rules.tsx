@@ -102,10 +102,14 @@ function RulesEditor({ projectId, language, rules, readRules, onEnd }: RulesEdit
   }
   const saving = useAction(async () => {
     const saved = await form.save(
-      (_changes, before) => quillVane.upsertProjectInstructions({ projectId, content, before }),
+      async ({ content: typed }, before) => {
+        if (typed === undefined) return 'unchanged'
+        await quillVane.upsertProjectInstructions({ projectId, content: typed, before })
+        return 'written'
+      },
       async () => ({ content: await readRules() }),
     )
-    if (saved) end(true)
+    if (saved) end(saved === 'written')
   }, 'novel.settings.rulesSaveError')
   const { leave, question } = useLeaving(form.changes.content !== undefined, () => end(false))
   return (

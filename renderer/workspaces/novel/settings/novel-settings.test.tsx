@@ -98,6 +98,18 @@ test('rules that were edited are only given up when their author says so', async
   await screen.findByText('Third person.')
 })
 
+test('rules that were only looked at take back nothing that was saved meanwhile', async () => {
+  novel.rules = 'Third person.'
+  render(<NovelSettings project={record()} />)
+  await press('Writing rules')
+  await press('Edit')
+  novel.rules = 'First person.'
+  act(() => news.tell('tides', 'novels'))
+  await press('Save')
+  await screen.findByText('First person.')
+  expect(novel.rules).toBe('First person.')
+})
+
 test('a memory whose chapter is gone says so, and holds from the start once it is saved', async () => {
   render(<NovelSettings project={record()} />)
   await press('Project memory')

@@ -4,6 +4,7 @@ import type { Plotline } from '../../../../../shared/story/index.ts'
 import { Button, Switch, TextInput } from '../../../../kit/index.ts'
 import {
   ConfirmDialog,
+  ErrorState,
   quillVane,
   RestoredNotice,
   StatusMessage,
@@ -204,7 +205,7 @@ interface PlotlineDeletionProps {
 /** Nothing brings a plotline back, so its author hears what goes with it. */
 function PlotlineDeletion({ plotline, isPending, error, onConfirm, onCancel }: PlotlineDeletionProps) {
   const { t } = useTranslation()
-  const { value: effects } = usePlotlineEffects(plotline)
+  const { value: effects, error: readError, refresh } = usePlotlineEffects(plotline)
   const promises = effects?.reduce((total, { opensPromises }) => total + opensPromises.length, 0)
   return (
     <ConfirmDialog
@@ -213,7 +214,7 @@ function PlotlineDeletion({ plotline, isPending, error, onConfirm, onCancel }: P
       description={
         effects && promises !== undefined
           ? t('assets.plotlines.deleteNote', { effects: effects.length, promises })
-          : t('common.loading')
+          : readError === undefined && t('common.loading')
       }
       confirmLabel={t('assets.plotlines.delete')}
       cancelLabel={t('common.cancel')}
@@ -222,6 +223,12 @@ function PlotlineDeletion({ plotline, isPending, error, onConfirm, onCancel }: P
       error={error}
       onConfirm={onConfirm}
       onCancel={onCancel}
-    />
+    >
+      {!effects && readError !== undefined && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('assets.plotlines.loadFailed')}
+        </ErrorState>
+      )}
+    </ConfirmDialog>
   )
 }

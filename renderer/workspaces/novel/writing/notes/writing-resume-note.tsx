@@ -57,12 +57,15 @@ function ResumeNoteField({ projectId, language, stored, readStored, hasFailed }:
   const saving = useAction(
     () =>
       form.save(
-        ({ note = '' }, before) =>
-          quillVane.updateProjectOpenState({
+        async ({ note }, before) => {
+          // Another window has saved the very same.
+          if (note === undefined) return
+          await quillVane.updateProjectOpenState({
             projectId,
             writingResumeNote: note,
             before: { writingResumeNote: before.note },
-          }),
+          })
+        },
         async () => ({ note: await readStored() }),
       ),
     'common.actionFailed',

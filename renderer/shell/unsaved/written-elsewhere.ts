@@ -1,0 +1,41 @@
+// What somebody is typing lies in the storage that all windows share. Only a lock tells it from what a crash has left: the
+// browser lets go of it together with the page that holds it.
+
+const PREFIX = 'quillVane_unsaved:'
+/** Two windows may write the same text, and each has a lock of its own. */
+const page = crypto.randomUUID()
+const keyOf = (lock: string) => lock.slice(PREFIX.length + page.length)
+
+let channel: BroadcastChannel | undefined
+const otherWindows = () => (channel ??= new BroadcastChannel(PREFIX))
+
+/** The locks of other windows, as long as they are held. */
+const held = new Set<string>()
+
+/** While this window has unsaved words under `key`, no other takes them for a rest. The result takes that back. */
+export function holdUnsaved(key: string): () => void {
+  const lock = `${PREFIX}${page}${key}`
+  let release = () => {}
+  const isWritten = new Promise<void>((resolve) => (release = resolve))
+  void navigator.locks.request(lock, () => {
+    otherWindows().postMessage(lock)
+    return isWritten
+  })
+  return release
+}
+
+export const isWrittenElsewhere = (key: string): boolean => [...held].some((lock) => keyOf(lock) === key)
+
+/** From when this resolves, it is known at once what other windows are writing. */
+export async function watchOtherWindows(): Promise<void> {
+  otherWindows().addEventListener('message', ({ data }: MessageEvent<string>) => watch(data))
+  const { held: locks = [] } = await navigator.locks.query()
+  for (const { name = '' } of locks) if (name.startsWith(PREFIX)) watch(name)
+}
+
+function watch(lock: string): void {
+  if (held.has(lock)) return
+  held.add(lock)
+  // It is granted as soon as the other window has ended its text, or has ended itself.
+  void navigator.locks.request(lock, () => void held.delete(lock))
+}
