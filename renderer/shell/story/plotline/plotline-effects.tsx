@@ -79,6 +79,7 @@ function TimelineEffect({ effect }: { effect: PlotlineTimelineItem }) {
         <Badge
           variant={kind === 'payoff' || kind === 'resolve' ? 'green' : 'neutral'}
           label={t(plotlineEffectKeys[kind])}
+          className="shrink-0"
         />
         {chapterOrder > 0 && (
           <span className={`${small} truncate`}>

@@ -31,7 +31,7 @@ export const dock = {
   'ai.assistant.artifact.promise.kept': 'Paid off',
   'ai.assistant.artifact.promise.noDate': 'No date set',
   'ai.assistant.artifact.promise.dueBy': 'Due by chapter {index}',
-  'ai.assistant.artifact.promise.late': 'Was due by chapter {index}, chapters since then: {count}',
+  'ai.assistant.artifact.promise.late': 'Due by chapter {index} · late by {count}',
   'ai.assistant.artifact.promise.keptIn': 'In chapter {index}',
   'ai.assistant.artifact.promise.keptElsewhere': 'On another plotline',
   'ai.assistant.artifact.outlineTitle': 'Outline',
