@@ -1,6 +1,8 @@
 import type { DesktopHost } from '../../desktop/index.ts'
 import {
   finishPurges,
+  listNovelsOnShelf,
+  mendChapterOrder,
   novelPorts,
   removeUnfinishedExports,
   sweepExpiredChapterRecovery,
@@ -26,6 +28,7 @@ import {
   warnErrorMetadata,
   writeRefusalOf,
 } from '../runtime/index.ts'
+import { isSyncOn } from '../sync/outbox/index.ts'
 import { repairStoryProjections } from './story-projections.ts'
 
 const THIRTY_DAYS_MS = 30 * 24 * 60 * 60 * 1000
@@ -172,6 +175,12 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database
     .writeTransaction((db) => sweepExpiredChapterRecovery(db, systemEnv.now()))
     .catch(failedWith('[chapter-recovery] Expired copies could not be deleted'))
+  database
+    .writeTransaction((db) => {
+      // With sync, novels wait until all that other computers have written is here.
+      if (!isSyncOn(db)) for (const id of listNovelsOnShelf(db)) mendChapterOrder(db, id)
+    })
+    .catch(failedWith('[novels] Chapters stay out of order until the next start'))
   database.enqueueWrite(noteNovels).catch(failedWith('[local-data] The novels could not be noted'))
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))

@@ -1,4 +1,4 @@
-import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { placeOf } from './place.ts'
 
@@ -37,6 +37,24 @@ export function renumberChapters(
     .all({ projectId, newcomerId: newcomerId ?? '' }) as string[]
   for (const id of moved) recordRaisedVersion(connection, 'chapters', id, 'update', env)
 }
+
+/**
+ * Numbers of earlier versions, and those that two computers have given at once, can tell another order than the volumes do.
+ * Then they are given anew. From the same rows every computer comes to the same numbers, so none takes back another's.
+ */
+export function mendChapterOrder(connection: Connection, projectId: string, env: Env = systemEnv): void {
+  const isOff = statement(
+    connection,
+    `SELECT 1 FROM (
+       SELECT numbered.number, row_number() OVER (ORDER BY ${placeOf('chapters')}) AS place
+       FROM (${NUMBERED}) AS numbered JOIN chapters ON chapters.id = numbered.id
+     ) WHERE number <> place LIMIT 1`,
+  ).get({ projectId, newcomerId: '' })
+  if (isOff) renumberChapters(connection, projectId, env)
+}
+
+export const listNovelsOnShelf = (connection: Connection): string[] =>
+  connection.prepare('SELECT id FROM projects WHERE deleted_at IS NULL').pluck().all() as string[]
 
 /** The number of a chapter that is added behind the last one of a volume. */
 export function nextNumberIn(connection: Connection, projectId: string, volumeId: string): number {

@@ -196,6 +196,14 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'books within parts',
+    txt('PART I\n\nBOOK I\n\nChapter 1\n\nRain.\n\nBOOK II\n\nChapter 2\n\nSea.'),
+    [
+      ['PART I · BOOK I', 'Chapter 1'],
+      ['BOOK II', 'Chapter 2'],
+    ],
+  ],
+  [
     'Markdown with volumes',
     { format: 'md', text: '# Rain\n\n## One\n\nA\n\n## Two\n\nB\n\n# Sea\n\n## Three\n\nC' },
     [

@@ -31,17 +31,21 @@ export function gatherVolumes(chapters: readonly ParsedChapter[], language: Proj
     chapter.level !== undefined &&
     !isHeading(chapter.title, language) &&
     others.every((other) => isBelow(other, chapter) || isHeading(other.title, language))
-  const isOfVolume = (chapter: ParsedChapter, next: ParsedChapter) =>
-    isBelow(next, chapter) ||
-    (isVolumeHeading(chapter.title, language) && !isVolumeHeading(next.title, language))
+  /** Also with another volume between it and its first chapter. */
+  const isOfVolume = (at: number): boolean => {
+    const [chapter, next] = chapters.slice(at, at + 2)
+    if (!chapter || !next || chapter.body !== '') return false
+    if (isBelow(next, chapter)) return true
+    if (!isVolumeHeading(chapter.title, language)) return false
+    return !isVolumeHeading(next.title, language) || isOfVolume(at + 1)
+  }
 
   const found: FoundChapter[] = []
   let above: Pick<FoundChapter, 'book' | 'volume'> = {}
   chapters.forEach((chapter, at) => {
     const { title, body } = chapter
-    const next = chapters[at + 1]
-    if (body === '' && next && isOfBook(chapter)) above = { book: title }
-    else if (body === '' && next && isOfVolume(chapter, next)) above = { ...above, volume: title }
+    if (body === '' && chapters[at + 1] && isOfBook(chapter)) above = { book: title }
+    else if (isOfVolume(at)) above = { ...above, volume: [above.volume, title].filter(Boolean).join(' · ') }
     else {
       found.push({ ...chapter, ...above })
       above = {}

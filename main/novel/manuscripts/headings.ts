@@ -50,6 +50,9 @@ const LONGEST_HEADING = 100
 const CLAUSE_END = /[^.][.,;。．，；]["'”’」』)）]*$/
 /** Old books have a full stop behind the number: "CHAPTER IV." */
 const NUMBER_ONLY = /^\S+(?:\s+\S+)?\.$/
+/** Titles ask and call out, too. Prose does where it runs on behind the number: without a capital, or at length. */
+const CALL_END = /[?!…？！]["'”’」』)）]*$/
+const RUNS_ON = /^(?:\S+\s+[\p{L}\p{N}]+\s+\p{Ll}|第[^章节節卷話部巻]+[章节節卷話部巻][^\s:：.·—–-].{11})/u
 /** In "Part I had forgotten" the number is a person. */
 const PERSON = /^\S+\s+I\s+[a-z]/
 
@@ -60,7 +63,7 @@ const PERSON = /^\S+\s+I\s+[a-z]/
 export function isHeading(line: string, language: ProjectLanguage): boolean {
   if (!CHAPTER_PATTERNS[language].test(line)) return false
   const text = line.trim()
-  if (language === 'en-US' && PERSON.test(text)) return false
+  if ((language === 'en-US' && PERSON.test(text)) || (CALL_END.test(text) && RUNS_ON.test(text))) return false
   return columnsOf(text) <= LONGEST_HEADING && (!CLAUSE_END.test(text) || NUMBER_ONLY.test(text))
 }
 

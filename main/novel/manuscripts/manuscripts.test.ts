@@ -9,14 +9,38 @@ const titlesIn = (language: ProjectLanguage, text: string) =>
 test.each<[ProjectLanguage, string[], string[]]>([
   [
     'zh-CN',
-    ['第一章 风起', '\u3000\u3000第12节', '第三章回家', '番外 一', '楔子'],
-    ['番外篇一', '楔子中', '第二节课', '第二天', '第七章是个重要的章节：它描述了潮水怎样带走码头上的人。'],
+    [
+      '第一章 风起',
+      '第四章 你到底是从什么时候开始骗我的？',
+      '第五章出发！',
+      '\u3000\u3000第12节',
+      '第三章回家',
+      '番外 一',
+      '楔子',
+    ],
+    [
+      '第七章里到底是谁把那封信带走的？',
+      '番外篇一',
+      '楔子中',
+      '第二节课',
+      '第二天',
+      '第七章是个重要的章节：它描述了潮水怎样带走码头上的人。',
+    ],
   ],
   [
     'en-US',
-    ['Chapter One: The Beginning', 'BOOK IV', 'Part twenty-one', 'Prologue', 'VOLUME II', 'CHAPTER III.'],
+    [
+      'Chapter One: The Beginning',
+      'Chapter 2 What Now?',
+      'BOOK IV',
+      'Part twenty-one',
+      'Prologue',
+      'VOLUME II',
+      'CHAPTER III.',
+    ],
     [
       'Chapters of life',
+      'Part two was even worse!',
       'Prologues',
       'Chapter first',
       'Part I had forgotten came back to me that night.',

@@ -95,6 +95,13 @@ const refusal = (reason: string) => expect.objectContaining({ details: { reason 
 test('a deleted chapter comes back where it was, with its text and the facts that it had brought', () => {
   const [one, two, three] = ['One', 'Two', 'Three'].map(settled) as [string, string, string]
   promise('One', 'Two')
+  const evidence = JSON.stringify([{ sourceChapterId: two, quote: 'Two.' }])
+  connection
+    .prepare(
+      `INSERT INTO consistency_findings (id, project_id, chapter_id, chapter_content_hash, type, severity, quote,
+         evidence_json, status, created_at, updated_at) VALUES ('f', ?, ?, '', 'state', 'warning', '', ?, 'open', 0, 0)`,
+    )
+    .run(projectId, three, evidence)
   remove(two)
   const id = copyOf('Two')
   const answer = restore('Two')
@@ -102,6 +109,8 @@ test('a deleted chapter comes back where it was, with its text and the facts tha
   expect(warnings).toEqual([])
   expect(listChapters(connection, projectId).map(({ id }) => id)).toEqual([one, chapterId, three])
   expect(readChapter(connection, chapterId)).toMatchObject({ plainText: 'Two.', volumeId, version: 1 })
+  const found = connection.prepare('SELECT evidence_json FROM consistency_findings').pluck().get()
+  expect(found).toBe(evidence.replace(two, chapterId))
   const state = connection.prepare('SELECT yjs_state FROM chapters WHERE id = ?').pluck().get(chapterId)
   expect(projectYjsState(state as Buffer).plainText).toBe('Two.')
 

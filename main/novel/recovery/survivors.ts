@@ -40,6 +40,9 @@ const LOCAL_REFERENCES = {
   chapter_corrections: 'chapter_id',
 }
 
+/** Whose column is a list that names several. */
+const LISTS = { plotline_effects: 'event_refs_json', consistency_findings: 'evidence_json' } as const
+
 /** Lets them name what has come back. No row counts as changed by its author. */
 export function relinkSurvivors(
   connection: Connection,
@@ -60,7 +63,8 @@ export function relinkSurvivors(
     for (const table of ['plotline_asset_links', 'project_assets'] as const)
       renameKeys(connection, table, from, to, env)
   }
-  relinkEffects(connection, projectId, renamed, env)
+  for (const table of ['plotline_effects', 'consistency_findings'] as const)
+    relinkLists(connection, table, projectId, renamed, env)
 }
 
 /** The asset is part of the row's name: under another one it is a new row. */
@@ -78,18 +82,25 @@ function renameKeys(
   }
 }
 
-function relinkEffects(connection: Connection, projectId: string, renamed: IdentityMap, env: Env): void {
-  const effects = statement(
+function relinkLists(
+  connection: Connection,
+  table: keyof typeof LISTS,
+  projectId: string,
+  renamed: IdentityMap,
+  env: Env,
+): void {
+  const column = LISTS[table]
+  const rows = statement(
     connection,
-    `SELECT id, event_refs_json AS refs FROM plotline_effects
-     WHERE project_id = ? AND deleted_at IS NULL AND event_refs_json IS NOT NULL`,
+    `SELECT id, ${column} AS refs FROM ${table}
+     WHERE project_id = ? AND deleted_at IS NULL AND ${column} IS NOT NULL`,
   ).all(projectId) as { id: string; refs: string }[]
-  const write = `UPDATE plotline_effects SET event_refs_json = ? WHERE ${keyConditionOf('plotline_effects')}`
-  for (const { id, refs } of effects) {
+  const write = `UPDATE ${table} SET ${column} = ? WHERE ${keyConditionOf(table)}`
+  for (const { id, refs } of rows) {
     const current = withNewNames(refs, renamed)
     if (current === refs) continue
-    statement(connection, write).run(current, ...keyValuesOf('plotline_effects', id))
-    recordEntityUpdate(connection, 'plotline_effects', id, env)
+    statement(connection, write).run(current, ...keyValuesOf(table, id))
+    recordEntityUpdate(connection, table, id, env)
   }
 }
 

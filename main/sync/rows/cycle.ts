@@ -1,3 +1,4 @@
+import { mendChapterOrder } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
@@ -5,6 +6,7 @@ import {
   getOrCreateDeviceId,
   hasDueCloudDeletions,
   hasDueMetadataOperations,
+  listOwedRowsOf,
   readFeedAnew,
 } from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
@@ -118,8 +120,25 @@ async function assertUsable({ session, fence }: RowSync): Promise<void> {
 export async function takeInRows(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
   if (!(await pullRows(sync, budget)) || !(await reconcileMetadataHistory(sync, budget))) return false
   await purgeGoneNovels(sync)
+  await orderChapters(sync)
   sync.onPulled?.()
   return true
+}
+
+/**
+ * Two computers may each have added a chapter, or a volume. A novel waits for this until both sides have the same rows, or each
+ * would number them in its own way.
+ */
+async function orderChapters({ db, session, news, env }: RowSync): Promise<void> {
+  if (news.toOrder.size === 0 || db.read(countUnresolvedConflicts) > 0) return
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    for (const projectId of news.toOrder) {
+      if (listOwedRowsOf(connection, projectId).length > 0) continue
+      mendChapterOrder(connection, projectId, env)
+      news.toOrder.delete(projectId)
+    }
+  }, 'streamed')
 }
 
 /** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */

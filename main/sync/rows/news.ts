@@ -1,4 +1,9 @@
-import { CHAPTER_LEDGER_TABLES, novelPorts, retractChapterOwnedGraph } from '../../novel/index.ts'
+import {
+  CHAPTER_LEDGER_TABLES,
+  listNovelsOnShelf,
+  novelPorts,
+  retractChapterOwnedGraph,
+} from '../../novel/index.ts'
 import {
   type Connection,
   type Env,
@@ -27,6 +32,8 @@ interface NovelNews {
 export class PulledNews {
   readonly #db: LocalDatabase
   readonly #env: Env
+  /** Novels whose chapters may stand out of order: at first any. */
+  readonly toOrder: Set<string>
   #novels = new Map<unknown, NovelNews>()
   #toldAt = -Infinity
   #telling: Promise<void> | undefined
@@ -34,11 +41,14 @@ export class PulledNews {
   constructor(db: LocalDatabase, env: Env = systemEnv) {
     this.#db = db
     this.#env = env
+    this.toOrder = new Set(db.read(listNovelsOnShelf))
   }
 
   note({ entityType, payload }: Pick<RemoteRow, 'entityType' | 'payload'>): void {
     const news = this.#newsOf(entityType === 'projects' ? payload.id : (payload.project_id ?? null))
     news.rows.set(entityType, payload)
+    if (entityType === 'chapters' || entityType === 'outline_nodes')
+      this.toOrder.add(payload.project_id as string)
     if (entityType === 'asset_relation_changes') news.relationRefs.push(payload.relation_ref as string)
     if (entityType === 'asset_state_deltas')
       news.states.push({ assetId: payload.asset_id as string, facet: payload.facet as string })

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
-import { createChapter, createProject } from '../../novel/index.ts'
+import { createChapter, createOutlineNode, createProject } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
 import {
   createAgentSkill,
   deleteAgentSkill,
@@ -53,6 +54,32 @@ test('a chapter that is moved here and renamed there gets both', async () => {
     expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
     expect(kept(computer)).toEqual([])
   }
+})
+
+test('volumes and chapters that came from two computers have one order, and both leave it at that', async () => {
+  const projectId = desk
+    .all('SELECT project_id AS id FROM chapters')
+    .map((row) => (row as { id: string }).id)[0]!
+  const begin = (title: string) => (db: Connection) => {
+    const { id: volumeId } = createOutlineNode(db, { projectId, nodeType: 'volume', title })
+    for (const place of [1, 2]) createChapter(db, { projectId, volumeId, title: `${title} ${place}` })
+  }
+  await desk.do(begin('Ebb'))
+  await train.do(begin('Flood'))
+  await sync(desk, train, desk, train, desk, train)
+  const order = (computer: SyncedComputer) =>
+    computer.all('SELECT title, order_index, version FROM chapters ORDER BY order_index, created_at, id')
+  const settled = order(desk)
+  expect(settled.map((row) => (row as { title: string }).title)).toEqual([
+    'One',
+    'Ebb 1',
+    'Ebb 2',
+    'Flood 1',
+    'Flood 2',
+  ])
+  expect(order(train)).toEqual(settled)
+  await sync(desk, train, desk, train)
+  expect([order(desk), order(train)]).toEqual([settled, settled])
 })
 
 test('what did not travel with a row stays when two changes come together', async () => {
