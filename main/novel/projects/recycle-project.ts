@@ -1,6 +1,7 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { requireProjectId } from '../given-values.ts'
+import { callOffPurge } from '../purge/unfinished-purges.ts'
 import { deleteProjectOwnedAssets, reviveProjectOwnedAssets } from './owned-assets.ts'
 import { isLiveProject } from './read-projects.ts'
 
@@ -49,6 +50,8 @@ export function restoreProject(connection: Connection, givenId: string, env: Env
       .run(env.now(), id)
     recordRaisedVersion(connection, 'projects', id, 'restore', env)
     reviveProjectOwnedAssets(connection, id, stored.deleted_at!, env)
+    // Its conversations may have been ended for a deletion that failed.
+    callOffPurge(connection, id)
     return { ok: true }
   })
 }

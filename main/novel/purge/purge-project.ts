@@ -7,6 +7,7 @@ import {
   noteChange,
   systemEnv,
   warnErrorMetadata,
+  warnMetadata,
 } from '../../runtime/index.ts'
 import { enqueueProjectDeletion, forgetProjectRows } from '../../sync/outbox/index.ts'
 import { planPointerReclamation, reclaimLocalMediaIfUnreferenced } from '../covers/index.ts'
@@ -14,7 +15,15 @@ import { getChapterDurability, signalChapterTombstone } from '../documents/index
 import { requireProjectId } from '../given-values.ts'
 import { novelPorts } from '../ports.ts'
 import { preserveSharedProjectAssets } from './shared-assets.ts'
-import { forgetPurge, listUnfinishedPurges, notePurge, type UnfinishedPurge } from './unfinished-purges.ts'
+import {
+  callOffPurge,
+  conversationsNoted,
+  countUnreadablePurges,
+  forgetPurge,
+  listUnfinishedPurges,
+  notePurge,
+  type UnfinishedPurge,
+} from './unfinished-purges.ts'
 
 interface ProjectState {
   /** Null while the novel is on the shelf. */
@@ -52,14 +61,18 @@ export async function purgeProject(
     version: recycled.version,
     keepsUnsentWords: keepsUnsentWords || recycled.isGone === 1,
   }
-  await database.writeTransaction((connection) =>
-    notePurge(connection, { ...noted, conversations: listConversations(connection, projectId) }),
-  )
+  const conversations = await database.writeTransaction((connection) => {
+    const ending = listConversations(connection, projectId)
+    notePurge(connection, { ...noted, conversations: ending })
+    return ending
+  })
   // From here on nothing that the assistant still does in this novel can be written.
   await endConversations(database, projectId)
   const pictures = await database.writeTransaction((connection) => {
     if (!isAsNoted(connection, noted)) {
-      callOff(connection, projectId)
+      // Whoever has brought it back has revived only those that had ended by then.
+      novelPorts.reviveSessionTrees(connection, conversations)
+      forgetPurge(connection, projectId)
       return undefined
     }
     const unshown = deleteEverything(connection, noted, env)
@@ -73,6 +86,9 @@ export async function purgeProject(
 
 /** Called at each start. One that cannot be finished now waits for the next, and the others go. */
 export async function finishPurges(database: LocalDatabase): Promise<void> {
+  const unreadable = database.read(countUnreadablePurges)
+  if (unreadable > 0)
+    warnMetadata('[recycle-bin] Unfinished deletions can not be read', { numbers: { unreadable } })
   for (const noted of database.read(listUnfinishedPurges)) {
     const { projectId } = noted
     await finishPurge(database, noted).catch((error: unknown) =>
@@ -86,17 +102,8 @@ async function finishPurge(database: LocalDatabase, noted: UnfinishedPurge): Pro
   if (pictures) await removeFiles(database, projectId, pictures)
   else if (database.read((connection) => isAsNoted(connection, noted)))
     await purgeProject(database, projectId, noted)
-  else await database.writeTransaction((connection) => callOff(connection, projectId))
+  else await database.writeTransaction((connection) => callOffPurge(connection, projectId))
 }
-
-/** The novel has come back or changed: what was ended for its deletion goes on. */
-function callOff(connection: Connection, projectId: string): void {
-  novelPorts.reviveSessionTrees(connection, conversationsNoted(connection, projectId))
-  forgetPurge(connection, projectId)
-}
-
-const conversationsNoted = (connection: Connection, projectId: string): string[] =>
-  listUnfinishedPurges(connection).find((noted) => noted.projectId === projectId)?.conversations ?? []
 
 /** With those that an earlier attempt has ended already. */
 const listConversations = (connection: Connection, projectId: string): string[] => [

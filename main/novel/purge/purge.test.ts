@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { mediaUrl } from '../../../shared/media/index.ts'
 import {
   accountRuntime,
@@ -146,16 +146,25 @@ test.each([
   expect([titles(), existsSync(cover)]).toEqual([[], false])
 })
 
-test('a novel that its author has brought back meanwhile is not deleted at the next start', async () => {
+test('a novel that its author has brought back meanwhile has its conversations at once, and is not deleted at the next start', async () => {
   const id = create('Tides')
   recycle(id)
+  const revived: string[] = []
   const disconnect = connectNovelPorts({
+    listLivingSessionRoots: () => ['session'],
+    reviveSessionTrees: (_connection, sessions) => void revived.push(...sessions),
     deleteRevokedProjectSessions: () => {
       throw new Error('The program was killed.')
     },
   })
-  await expect(purgeProject(database, id).finally(disconnect)).rejects.toThrow()
+  onTestFinished(disconnect)
+  await expect(purgeProject(database, id)).rejects.toThrow()
+  const notes = `(SELECT value_json FROM user_settings WHERE value_json LIKE '%${id}%')`
+  write(
+    `UPDATE user_settings SET value_json = json_insert(value_json, '$[#]', 'damaged') WHERE value_json = ${notes}`,
+  )
   database.read((connection) => restoreProject(connection, id))
+  expect(revived).toEqual(['session'])
   await finishPurges(database)
   recycle(id)
   await finishPurges(database)
