@@ -50,6 +50,7 @@ const TEST_SCENES = [
   'main/novel/documents/novel-on-disk.ts',
   'main/novel/manuscripts/archive-of.ts',
   'main/research/measure/measured-here.ts',
+  'main/runtime/migrations/database-at.ts',
   'main/story/story-on-paper.ts',
   'main/sync/synced-computer.ts',
   'main/tools/scripted-conversation.ts',

@@ -92,8 +92,8 @@ test('an answer for an account that has left is withheld, unless the request its
 test('invalid input names the place', async () => {
   switchTo('lin')
   const schema = z.object({ chapters: z.array(z.object({ title: z.string() })) })
-  answer('hostedBatchGetProjectBatch', schema, ({ chapters }) => chapters.length)
-  const request = { channel: 'hostedBatchGetProjectBatch', url: ORIGIN, page }
+  answer('projectGet', schema as never, () => null)
+  const request = { channel: 'projectGet', url: ORIGIN, page }
   const args = [
     { accountGeneration: accountRuntime.generation },
     { chapters: [{ title: '序' }, { title: 7 }] },

@@ -1,10 +1,10 @@
 import { type Connection, definePorts } from '../runtime/index.ts'
 
-/** What reviews ask of chapters that were written by the batch, which come after them. */
+/** What reviews ask of chapters that an earlier version has written by itself, which come after them. */
 interface ReviewPorts {
   /** The batch that has written the chapter in this run; null for any other run. */
   findHostedBatch(connection: Connection, chapter: { chapterId: string; runId: string }): string | null
-  /** Tells of a finished review in its batch's notification. False when there is no such batch any more. */
+  /** Tells of a finished review in its batch's notification. False when that tells nothing of it. */
   projectHostedNotification(connection: Connection, batchId: string, now: number): boolean
 }
 

@@ -4,6 +4,7 @@ import type { Subsystem } from '../runtime/index.ts'
 import { connectPreferencePorts } from '../shell/index.ts'
 import { pruneResolvedConflicts } from './conflicts/conflicts.ts'
 import { registerMetadataSyncHandlers } from './health/handlers.ts'
+import { registerHostedBatchHandlers } from './hosted/index.ts'
 import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts'
 import { getVaultOwner } from './outbox/index.ts'
 import { accountRows } from './rows/cycle.ts'
@@ -15,6 +16,7 @@ export const syncSubsystem: Subsystem = {
   installCloudSync,
   pruneResolvedConflicts,
   registerMetadataSyncHandlers,
+  registerHostedBatchHandlers,
 }
 
 connectPreferencePorts({

@@ -225,6 +225,8 @@ export { isConflict, type UnsavedForm, useUnsavedForm } from './unsaved/use-unsa
 export { useSyncHealthStore } from './sync/sync-health-store.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'
+export { HostedBatch, useHostedBatch, useProjectHostedBatch } from './hosted-batches/late-batch.tsx'
+export { useBatchSummary } from './hosted-batches/use-batch-summary.ts'
 export { hushReading, onHush } from './voice/hush.ts'
 export { isDictating } from './voice/use-voice-input.ts'
 export { VoiceMic } from './voice/voice-mic.tsx'

@@ -33,6 +33,8 @@ export interface PlannedChapter {
 export interface ActivePlan extends WritingPlan {
   sessionId: string
   batchId: string
+  /** An earlier version was to write the chapters outside of the conversation. */
+  handedToHostedBatch: boolean
 }
 
 /** What the author decides on. */

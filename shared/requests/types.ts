@@ -27,6 +27,7 @@ import type {
 } from '../story/index.ts'
 import type { SubagentRequests } from '../subagents/index.ts'
 import type { SyncRequests } from '../sync/health.ts'
+import type { HostedBatchRequests } from '../sync/hosted-batches.ts'
 import type { TemplateRequests } from '../templates/index.ts'
 import type { UpdateRequests } from '../updates/index.ts'
 import type { VoiceRequests } from '../voice/requests.ts'
@@ -66,6 +67,7 @@ interface RequestTypes
     RewritingRequests,
     SubagentRequests,
     SyncRequests,
+    HostedBatchRequests,
     UpdateRequests,
     VoiceRequests {}
 

@@ -37,7 +37,6 @@ export interface UpdateState {
 /** What an author would have to end before an update is installed, with the way there. */
 export type BlockingWork =
   | { kind: 'session'; sessionId: string; runId: string }
-  | { kind: 'batch'; batchId: string; projectId: string }
   | { kind: 'chapter'; chapterId: string; projectId: string }
 
 export type InstallAnswer =

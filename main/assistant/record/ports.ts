@@ -58,13 +58,10 @@ interface RecordPorts {
   ): RunContents[Kind] | null
   /** By the ids of its parts, what of a conversation lies in memory alone. The model reads it like everything else. */
   realValues(sessionId: string): ReadonlyMap<string, RealValues> | undefined
-  /** Batches that a server still writes; their conversations are kept. */
-  listNonTerminalHostedBatchIds(connection: Connection): ReadonlySet<string>
 }
 
 export const { ports: recordPorts, connect: connectRecordPorts } = definePorts<RecordPorts>({
   publishRunEvent: () => {},
   whatMayBeStored: (_connection, _place, value) => value,
   realValues: () => undefined,
-  listNonTerminalHostedBatchIds: () => new Set(),
 })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Connection } from '../../runtime/index.ts'
+import { insertRows } from '../../runtime/migrations/database-at.ts'
 import { toolsSubsystem } from '../../tools/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import { fenceTaskMaterials, finishTaskMaterials } from '../deletion/tasks.ts'
@@ -11,15 +11,6 @@ beforeEach(async () => {
   toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
 })
 afterEach(() => talk.end())
-
-function insertRows(connection: Connection, tables: Record<string, Record<string, unknown>[]>): void {
-  for (const [table, rows] of Object.entries(tables))
-    for (const row of rows) {
-      const columns = Object.keys(row)
-      const sql = `INSERT INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`
-      connection.prepare(sql).run(...Object.values(row))
-    }
-}
 
 const left = () => talk.ask('aiAssistantListLeftTexts', { sessionId: talk.sessionId })
 const listed = async () =>

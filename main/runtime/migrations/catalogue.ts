@@ -199,8 +199,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   assistant.GRANTED_BUDGET_MIGRATION,
   templates.TEMPLATE_TURN_REVISIONS_MIGRATION,
   assistant.EARLIER_SESSION_MODELS_MIGRATION,
+  hostedBatches.NO_WAITING_BATCHES_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 206
+export const SCHEMA_VERSION = 207

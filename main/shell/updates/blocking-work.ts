@@ -14,11 +14,6 @@ export function listBlockingWork(connection: Connection): BlockingWork[] {
        GROUP BY session.id ORDER BY min(run.started_at)`,
     )
     .all()
-  const batches = connection
-    .prepare(
-      `SELECT 'batch' AS kind, id AS batchId, project_id AS projectId FROM hosted_batches WHERE active_slot = 1`,
-    )
-    .all()
   const chapter = updatePorts.chapterUnderReview()
-  return [...runs, ...batches, ...(chapter ? [{ kind: 'chapter', ...chapter }] : [])] as BlockingWork[]
+  return [...runs, ...(chapter ? [{ kind: 'chapter', ...chapter }] : [])] as BlockingWork[]
 }

@@ -9,6 +9,7 @@ import {
   requireChapterDocumentService,
   updateChapter,
 } from '../../novel/index.ts'
+import { insertRows } from '../../runtime/migrations/database-at.ts'
 import { createAsset } from '../../story/index.ts'
 import { answerReviews } from '../reviews/requests.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
@@ -115,6 +116,32 @@ test('a plan needs a look at its first chapter since the last message, and the a
   expect(await talk.ask('aiAssistantGetCommittedPlan', which)).toEqual(
     expect.objectContaining({ chapters: stored!.chapters }),
   )
+  // An earlier version had chapters written outside of the conversation.
+  const projectId = await talk.database.read((db) => db.prepare('SELECT id FROM projects').pluck().get())
+  const batch = {
+    project_id: projectId,
+    approved_plan_hash: '',
+    status: 'paused',
+    provider_id: '',
+    model_id: '',
+  }
+  const handOver = (id: string, batchId: string) =>
+    talk.database.writeTransaction((db) =>
+      insertRows(db, {
+        hosted_batches: [
+          {
+            ...batch,
+            id,
+            origin_session_id: talk.sessionId,
+            plan_snapshot_json: JSON.stringify({ batchId }),
+          },
+        ],
+      }),
+    )
+  await handOver('of another plan', 'x')
+  expect(await activePlan()).toMatchObject({ handedToHostedBatch: false })
+  await handOver('of this plan', stored!.batchId)
+  expect(await activePlan()).toMatchObject({ handedToHostedBatch: true })
 })
 
 test('what was renamed while the card was open is not planned unseen', async () => {

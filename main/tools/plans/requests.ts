@@ -9,7 +9,7 @@ import {
   requireSession,
 } from '../../assistant/record/index.ts'
 import { answer } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import type { PreparedPlan } from './change.ts'
 import { nameWritingPlan } from './names.ts'
 
@@ -23,7 +23,9 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
       const { projectId: ownId } = requireSession(connection, sessionId)
       const projectId = novelOfSession(connection, { sessionId, projectId: ownId })
       if (!plan || !projectId) return null
-      return { sessionId, batchId: plan.batchId, ...nameWritingPlan(connection, projectId, plan) }
+      const { batchId } = plan
+      const handedToHostedBatch = wasHandedToHostedBatch(connection, sessionId, batchId)
+      return { sessionId, batchId, handedToHostedBatch, ...nameWritingPlan(connection, projectId, plan) }
     }),
   )
   answer(
@@ -38,3 +40,12 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
       }),
   )
 }
+
+/** Whoever plans anew after such a batch has stopped has a plan of their own again. */
+const wasHandedToHostedBatch = (connection: Connection, sessionId: string, planId: string): boolean =>
+  connection
+    .prepare(
+      `SELECT 1 FROM hosted_batches
+       WHERE origin_session_id = ? AND json_valid(plan_snapshot_json) AND plan_snapshot_json ->> '$.batchId' = ?`,
+    )
+    .get(sessionId, planId) !== undefined

@@ -10,7 +10,7 @@ import { planProgress, useActivePlan } from '../plan/index.ts'
 export function PlannedWriting({ items }: { items: readonly AssistantTurnItem[] }) {
   const { sessionId } = useRunIdentity()
   const { projection: plan } = useActivePlan(sessionId)
-  const progress = plan && planProgress(items, plan)
+  const progress = plan && !plan.handedToHostedBatch && planProgress(items, plan)
   return (
     <div aria-live="polite" className="empty:hidden">
       {progress && (

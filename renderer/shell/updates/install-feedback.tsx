@@ -28,9 +28,7 @@ export function UpdateInstallFeedback({ onLeave }: { onLeave?: () => void }) {
     onLeave?.()
     if (work.kind === 'session')
       void navigate({ href: `${ASSISTANT_PATH}?session=${encodeURIComponent(work.sessionId)}` })
-    else if (work.kind === 'chapter')
-      openProject({ projectId: work.projectId, destination: 'writing', chapterId: work.chapterId })
-    else openProject({ projectId: work.projectId, destination: 'work_home' })
+    else openProject({ projectId: work.projectId, destination: 'writing', chapterId: work.chapterId })
   }
   return (
     <div className="flex flex-col gap-1">

@@ -15,6 +15,7 @@ import {
   useTranslation,
   useVisibleNotification,
 } from '../../shell/index.ts'
+import { BatchDetail } from './batch-detail.tsx'
 import { useNotificationSource } from './notification-source.ts'
 import { ReleaseDetail } from './release-detail.tsx'
 
@@ -96,6 +97,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
       {(notification.target?.kind === 'update' || notification.target?.kind === 'release-notes') && (
         <ReleaseDetail {...notification.target} />
       )}
+      {notification.target?.kind === 'batch' && <BatchDetail batchId={notification.target.batchId} />}
       {reasonKey && <StatusMessage tone="error">{t(reasonKey)}</StatusMessage>}
       {detail.isOutdated && <StatusMessage>{t('notifications.outdated')}</StatusMessage>}
       {isUnavailable && <StatusMessage>{t('notifications.unavailable')}</StatusMessage>}

@@ -2,7 +2,6 @@ import { listConversationsOfPurges } from '../../../novel/index.ts'
 import { type Connection, runInTransaction } from '../../../runtime/index.ts'
 import { deleteHelpersOf, hasHelperAtWork } from '../helpers.ts'
 import { applyPitchBriefSessionDeletion } from '../pitch/briefs.ts'
-import { recordPorts } from '../ports.ts'
 import { listSessionIdsWithUnfinishedWork } from './unfinished-work.ts'
 
 /**
@@ -94,7 +93,7 @@ interface SessionNode {
 
 /**
  * Keeps the conversations that were used last, and of the others those that are pinned, at work or hold unfinished work.
- * Answers how many rows went. What was revoked, or served a batch that has ended, goes in any case.
+ * Answers how many rows went. What was revoked, or served a batch of an earlier version, goes in any case: nobody writes on in it.
  */
 export function enforceAiSessionLimit(connection: Connection, limit: number, now: number): number {
   const nodes = connection
@@ -111,7 +110,6 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
   const nodeOf = new Map(nodes.map((node) => [node.id, node]))
   const unfinished = listSessionIdsWithUnfinishedWork(connection)
   const mayComeBack = listConversationsOfPurges(connection)
-  const activeBatches = recordPorts.listNonTerminalHostedBatchIds(connection)
   const trees = nodes
     .filter(({ parentId }) => parentId === null)
     .map(({ id }) => {
@@ -122,10 +120,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
         isLeftOver: tree.some(({ isRevoked, hostedBatchId }) => isRevoked || hostedBatchId),
         mayGo:
           !members.some((member) => mayComeBack.has(member)) &&
-          !tree.some(
-            ({ isPinned, isBusy, hostedBatchId }) =>
-              isPinned || isBusy || (hostedBatchId && activeBatches.has(hostedBatchId)),
-          ),
+          !tree.some(({ isPinned, isBusy }) => isPinned || isBusy),
         holdsWork: members.some((member) => unfinished.has(member)),
       }
     })

@@ -78,3 +78,13 @@ export const HOSTED_BATCH_UNIT_HANDOFF_NOTE_MIGRATION: Migration = {
       WHERE hosted_batch_id IS NOT NULL;
   `,
 }
+
+/** Nobody goes on with a batch any more, so none waits for its author. */
+export const NO_WAITING_BATCHES_MIGRATION: Migration = {
+  version: 207,
+  name: 'no_waiting_hosted_batches',
+  sql: `
+    UPDATE notifications SET outcome = 'cancelled', attention = 'silent'
+    WHERE kind = 'hosted-batch' AND outcome NOT IN ('completed', 'completed_review_pending');
+  `,
+}

@@ -10,6 +10,7 @@ import { LookedUp } from '../world/looked-up.tsx'
 import { type Told, worldChangesOf } from './changes.ts'
 import { useFacts } from './facts.ts'
 import { foundDocuments } from './found-documents.ts'
+import { HostedWriting } from './hosted-writing.tsx'
 import { PlannedEarlier } from './plan.tsx'
 import { writtenTextOf } from './texts.ts'
 import { UndoMemory } from './undo-memory.tsx'
@@ -51,6 +52,7 @@ export function EarlierCall({ item, draw }: EarlierCallProps) {
       </>
     )
   if (toolName === 'write_chapter_plan') return <PlannedEarlier item={today} args={told.args} draw={draw} />
+  if (toolName === 'launch_hosted_batch') return <HostedWriting item={today} told={told} />
   const research = researchOf(toolName, told)
   if (research) return draw({ ...today, argsText: JSON.stringify(research) })
   const found = foundDocuments(toolName, told)

@@ -40,7 +40,14 @@ export function PlanArtifact({
       <ArtifactContent read={{ ...committed, value: plan }} goneKey="ai.assistant.artifact.planUnavailable">
         {(shown) => (
           <>
-            {followed && <ArtifactFacts facts={[progressOf(followed.chapters)]} />}
+            {followed && (
+              <ArtifactFacts
+                facts={[
+                  progressOf(followed.chapters),
+                  followed.handedToHostedBatch && t('ai.assistant.plan.handedOver'),
+                ]}
+              />
+            )}
             <PlanView plan={shown} writingId={writingId} className="mt-4 max-h-none overflow-visible" />
           </>
         )}

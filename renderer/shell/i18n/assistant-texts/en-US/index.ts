@@ -7,6 +7,7 @@ import { deconstruction } from './deconstruction.ts'
 import { dock } from './dock.ts'
 import { drafts } from './drafts.ts'
 import { helpers } from './helpers.ts'
+import { hostedBatches } from './hosted-batches.ts'
 import { models } from './models.ts'
 import { pane } from './pane.ts'
 import { pets } from './pets.ts'
@@ -42,6 +43,7 @@ export default {
   ...story,
   ...models,
   ...helpers,
+  ...hostedBatches,
   ...sessions,
   ...assistantSettings,
   ...conversationLength,

@@ -18,6 +18,7 @@ export const plans = {
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': '削除された章',
   'ai.assistant.plan.progress': '執筆済み：{written}/{total}',
+  'ai.assistant.plan.handedOver': 'おまかせ執筆に引き渡し済み',
   'ai.assistant.plan.written': '執筆済み',
   'ai.assistant.plan.records': '章を書き終えると、物語の記録は確認なしで更新されます。',
 } satisfies Record<keyof typeof source, string>

@@ -18,6 +18,7 @@ export const plans = {
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': '삭제된 회차',
   'ai.assistant.plan.progress': '집필됨 {written}/{total}',
+  'ai.assistant.plan.handedOver': '자동 연속 집필로 넘김',
   'ai.assistant.plan.written': '집필됨',
   'ai.assistant.plan.records': '회차를 쓰고 나면 이야기 기록은 묻지 않고 업데이트됩니다.',
 } satisfies Record<keyof typeof source, string>

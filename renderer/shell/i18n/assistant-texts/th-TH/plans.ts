@@ -18,6 +18,7 @@ export const plans = {
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': 'ตอนที่ถูกลบ',
   'ai.assistant.plan.progress': 'เขียนแล้ว {written}/{total}',
+  'ai.assistant.plan.handedOver': 'ส่งให้เขียนอัตโนมัติเป็นชุดแล้ว',
   'ai.assistant.plan.written': 'เขียนแล้ว',
   'ai.assistant.plan.records': 'เมื่อเขียนตอนเหล่านี้เสร็จ บันทึกเรื่องจะอัปเดตโดยไม่ถามอีก',
 } satisfies Record<keyof typeof source, string>

@@ -18,6 +18,7 @@ export const plans = {
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': 'Chương đã xóa',
   'ai.assistant.plan.progress': 'đã viết {written}/{total}',
+  'ai.assistant.plan.handedOver': 'đã giao cho viết tự động theo lô',
   'ai.assistant.plan.written': 'đã viết',
   'ai.assistant.plan.records':
     'Khi viết xong các chương này, ghi chép truyện được cập nhật mà không hỏi lại.',

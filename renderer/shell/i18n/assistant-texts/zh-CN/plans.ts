@@ -16,6 +16,7 @@ export const plans = {
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': '已删除的章节',
   'ai.assistant.plan.progress': '已写 {written}/{total}',
+  'ai.assistant.plan.handedOver': '方案交给了托管写作',
   'ai.assistant.plan.written': '已写',
   'ai.assistant.plan.records': '这些章节写好后，故事记录会直接更新，不再询问。',
 }

@@ -1,0 +1,25 @@
+import type { hostedBatches as source } from '../zh-CN/hosted-batches.ts'
+
+export const hostedBatches = {
+  'hostedBatch.card.completedSummary': '{total}章のうち{done}章を書き終えました。',
+  'hostedBatch.card.cancelledSummary': '{total}章のうち{done}章を書いたところで止まりました。',
+  'hostedBatch.card.stoppedAt': '次は「{title}」でした。',
+  'hostedBatch.card.retired': 'おまかせ執筆は今はありません。続きはアシスタントに頼んでください。',
+  'hostedBatch.card.missing': 'このおまかせ執筆の記録はもうありません。',
+  'hostedBatch.launch.failedSummary': '開始されませんでした。',
+  'hostedBatch.report.factsSynced': '物語の記録あり：{synced}章',
+  'hostedBatch.report.factsReview': 'チェック中：{pending}章、チェックできず：{failed}章',
+  'hostedBatch.report.unsyncedWarning': '{count}章にまだ物語の記録がありません。章を開くと更新できます。',
+  'hostedBatch.report.suspended': '途中でコンピューターがスリープしました。',
+  'hostedBatch.report.handoffTitle': '後の章への申し送り',
+  'hostedBatch.report.chapterLabel': '{order}.',
+  'hostedBatch.report.chapterDeleted': '削除された章',
+  'hostedBatch.report.unwritten': '未執筆',
+  'hostedBatch.report.synced': '物語の記録あり',
+  'hostedBatch.report.unsynced': '物語の記録なし',
+  'hostedBatch.report.review.pending': 'チェック中',
+  'hostedBatch.report.review.completed': 'チェック済み',
+  'hostedBatch.report.review.failed': 'チェックできず',
+  'hostedBatch.report.review.skipped': 'チェックなし',
+  'hostedBatch.report.review.none': 'チェックなし',
+} satisfies Record<keyof typeof source, string>

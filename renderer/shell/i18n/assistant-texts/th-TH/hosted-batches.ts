@@ -1,0 +1,25 @@
+import type { hostedBatches as source } from '../zh-CN/hosted-batches.ts'
+
+export const hostedBatches = {
+  'hostedBatch.card.completedSummary': 'เขียนเสร็จ {done} จาก {total} ตอน',
+  'hostedBatch.card.cancelledSummary': 'หยุดเมื่อเขียนเสร็จ {done} จาก {total} ตอน',
+  'hostedBatch.card.stoppedAt': 'ตอนถัดไปคือ “{title}”',
+  'hostedBatch.card.retired': 'ไม่มีการเขียนอัตโนมัติเป็นชุดแล้ว หากต้องการเขียนต่อ โปรดบอกผู้ช่วย',
+  'hostedBatch.card.missing': 'บันทึกของการเขียนอัตโนมัติชุดนี้ไม่มีแล้ว',
+  'hostedBatch.launch.failedSummary': 'ยังไม่ได้เริ่ม',
+  'hostedBatch.report.factsSynced': 'มีบันทึกเรื่อง {synced} ตอน',
+  'hostedBatch.report.factsReview': 'กำลังตรวจ {pending} ตอน ตรวจไม่สำเร็จ {failed} ตอน',
+  'hostedBatch.report.unsyncedWarning': '{count} ตอนยังไม่มีบันทึกเรื่อง เปิดตอนเพื่ออัปเดต',
+  'hostedBatch.report.suspended': 'คอมพิวเตอร์พักเครื่องระหว่างเขียน',
+  'hostedBatch.report.handoffTitle': 'ฝากไว้ให้ตอนหลัง',
+  'hostedBatch.report.chapterLabel': '{order}.',
+  'hostedBatch.report.chapterDeleted': 'ตอนที่ลบแล้ว',
+  'hostedBatch.report.unwritten': 'ยังไม่ได้เขียน',
+  'hostedBatch.report.synced': 'มีบันทึกเรื่อง',
+  'hostedBatch.report.unsynced': 'ไม่มีบันทึกเรื่อง',
+  'hostedBatch.report.review.pending': 'กำลังตรวจ',
+  'hostedBatch.report.review.completed': 'ตรวจแล้ว',
+  'hostedBatch.report.review.failed': 'ตรวจไม่สำเร็จ',
+  'hostedBatch.report.review.skipped': 'ไม่ได้ตรวจ',
+  'hostedBatch.report.review.none': 'ไม่ได้ตรวจ',
+} satisfies Record<keyof typeof source, string>
