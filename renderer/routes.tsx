@@ -59,8 +59,9 @@ const references = createRoute({
   }, 'CreativeReferencesWorkspace'),
   validateSearch: parseReferencesSearch,
   staticData: {
-    screenOf: ({ view, report, template, libraryPage }) => [view, report, template, libraryPage].join(),
-    keepsPlace: ({ report }) => report !== undefined,
+    screenOf: ({ view, report, official, template, libraryPage, libraryOrigin, templateOrigin }) =>
+      [view, report, official, template, libraryPage, libraryOrigin, templateOrigin].join(),
+    keepsPlace: ({ report, official }) => (report ?? official) !== undefined,
   },
 })
 

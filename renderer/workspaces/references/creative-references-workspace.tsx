@@ -1,7 +1,8 @@
 import { useNavigate, useRouter, useSearch } from '@tanstack/react-router'
 import { Heading } from '../../kit/index.ts'
 import { lateView, Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
-import { parseReferencesSearch } from './search.ts'
+import { OfficialTemplate } from './official/official-template.tsx'
+import { parseReferencesSearch, type ReferencesSearch } from './search.ts'
 import { TemplatePage } from './templates/template-page.tsx'
 import { VIEWS } from './views.ts'
 
@@ -9,25 +10,63 @@ const DeconstructionReportPage = lateView(
   async () => (await import('./report/deconstruction-report.tsx')).DeconstructionReportPage,
 )
 
+const OfficialResearchPage = lateView(
+  async () => (await import('./official/official-research-page.tsx')).OfficialResearchPage,
+)
+
+/** The list comes back as it was left. Whoever has come by another way finds it, too. */
+function useGoBack() {
+  const router = useRouter()
+  return (list: ReferencesSearch) => {
+    if (router.state.location.state.cameFromList) router.history.back()
+    else void router.navigate({ to: '/references', search: list })
+  }
+}
+
 function OpenReport({ id }: { id: string }) {
   const router = useRouter()
-  const goBack = () => {
-    // Deleting a report ends its run first. Its author may be somewhere else by then.
-    const { pathname, search } = router.state.location
-    if (pathname !== '/references' || parseReferencesSearch(search).report !== id) return
-    // The list comes back as it was left. Whoever has come by another way finds it, too.
-    if (router.state.location.state.cameFromList) router.history.back()
-    else void router.navigate({ to: '/references', search: { view: 'library' } })
-  }
-  return <DeconstructionReportPage id={id} onBack={goBack} />
+  const goBack = useGoBack()
+  return (
+    <DeconstructionReportPage
+      id={id}
+      onBack={() => {
+        // Deleting a report ends its run first. Its author may be somewhere else by then.
+        const { pathname, search } = router.state.location
+        if (pathname === '/references' && parseReferencesSearch(search).report === id)
+          goBack({ view: 'library' })
+      }}
+    />
+  )
 }
 
 /** The page at "/references": what authors learn from before they write, and what they have made of it. */
 export function CreativeReferencesWorkspace() {
   const { t } = useTranslation()
   const navigate = useNavigate()
-  const { view, template, report } = useSearch({ from: '/references' })
+  const { view, template, templateOrigin, report, official, book } = useSearch({ from: '/references' })
+  const openTemplate = (id: string) =>
+    void navigate({ to: '/references', search: { view: 'templates', template: id } })
+  const goBack = useGoBack()
+  if (official && book)
+    return (
+      <OfficialResearchPage
+        key={official}
+        bookId={book}
+        pairId={official}
+        onBack={() => goBack({ view: 'library' })}
+        onTemplate={openTemplate}
+      />
+    )
   if (report) return <OpenReport key={report} id={report} />
+  if (template && templateOrigin)
+    return (
+      <OfficialTemplate
+        key={template}
+        id={template}
+        onBack={() => goBack({ view: 'templates', templateOrigin })}
+        onCopied={openTemplate}
+      />
+    )
   if (template) return <TemplatePage key={template} id={template} />
 
   const open = VIEWS.find(({ id }) => id === view) ?? VIEWS[0]

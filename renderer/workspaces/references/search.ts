@@ -6,6 +6,9 @@ import { isLanguage, type Language } from '../../../shared/text/index.ts'
 const VIEWS = ['library', 'templates'] as const
 export type ReferencesViewId = (typeof VIEWS)[number]
 
+export const LIST_ORIGINS = ['mine', 'official'] as const
+export type ListOrigin = (typeof LIST_ORIGINS)[number]
+
 export interface ReferencesSearch {
   view?: ReferencesViewId
   /** What is looked for in the list. */
@@ -14,6 +17,11 @@ export interface ReferencesSearch {
   reportLanguage?: Language
   /** Of the reports; from 1. */
   libraryPage?: number
+  /** Whose reports are listed; all without it. */
+  libraryOrigin?: ListOrigin
+  /** The official report that is open, and its book. */
+  official?: string
+  book?: string
   /** Of the book that is to be taken apart next. */
   revision?: string
   /** The report that is open. */
@@ -22,6 +30,8 @@ export interface ReferencesSearch {
   template?: string
   /** The part of it that is open. */
   templateSection?: string
+  /** Whose templates are meant; the author's own without it. */
+  templateOrigin?: 'official'
   /** Where each page of the templates begins, from the second on. */
   templatePages?: string[]
 }
@@ -34,10 +44,14 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     researchQuery,
     reportLanguage,
     libraryPage,
+    libraryOrigin,
+    official,
+    book,
     revision,
     report,
     template,
     templateSection,
+    templateOrigin,
     templatePages,
   } = search
   return withoutGaps({
@@ -45,10 +59,14 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     researchQuery: typeof researchQuery === 'string' ? researchQuery.slice(0, 300) : undefined,
     reportLanguage: isLanguage(reportLanguage) ? reportLanguage : undefined,
     libraryPage: Number.isInteger(libraryPage) && Number(libraryPage) > 0 ? Number(libraryPage) : undefined,
+    libraryOrigin: LIST_ORIGINS.find((known) => known === libraryOrigin),
+    official: idOf(official),
+    book: idOf(book),
     revision: idOf(revision),
     report: idOf(report),
     template: template === NEW_TEMPLATE ? template : idOf(template),
     templateSection: shortText(templateSection, 80),
+    templateOrigin: templateOrigin === 'official' ? templateOrigin : undefined,
     templatePages: Array.isArray(templatePages)
       ? templatePages.flatMap((cursor) => shortText(cursor, 999) ?? []).slice(0, 100)
       : undefined,

@@ -18,10 +18,11 @@ export function useListQuery() {
     void navigate({
       to: '/references',
       // Another query has other pages.
-      search: ({ view, researchQuery = '', ...rest }) =>
-        researchQuery === settled
-          ? { view, ...(researchQuery && { researchQuery }), ...rest }
-          : { view, ...(settled && { researchQuery: settled }) },
+      search: (before) => {
+        if ((before.researchQuery ?? '') === settled) return before
+        const { libraryPage: _page, templatePages: _pages, ...rest } = before
+        return { ...rest, researchQuery: settled || undefined }
+      },
       replace: true,
     })
   }, [settled, navigate])

@@ -3,6 +3,7 @@ import { BookOpenCheck } from 'lucide-react'
 import { useState } from 'react'
 import { PROJECT_GENRES } from '../../../../shared/novel/index.ts'
 import {
+  type DirectoryStatus,
   LIBRARY_PAGE_SIZE,
   type ResearchLibraryEntry,
   withoutTime,
@@ -11,6 +12,7 @@ import { isLanguage } from '../../../../shared/text/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   BookCover,
+  type ChangeSignal,
   Delayed,
   ErrorState,
   formatFriendlyDate,
@@ -26,6 +28,7 @@ import {
   WorkspacePagination,
 } from '../../../shell/index.ts'
 import { reportAngle } from '../report/report-title.ts'
+import { LIST_ORIGINS, type ReferencesSearch } from '../search.ts'
 import { useListQuery } from '../use-list-query.ts'
 import { DeconstructionCreateDialog } from './deconstruction-create-dialog.tsx'
 
@@ -36,18 +39,32 @@ declare module '@tanstack/history' {
   }
 }
 
+/** Official ones that have come meanwhile. */
+const NEWS: ChangeSignal[] = [(listener) => quillVane.onRankingsChanged(listener)]
+
 /** All reports that the author can read. */
 export function ReportLibrary() {
   const { t } = useTranslation()
   const navigate = useNavigate()
   const { text, setText, query } = useListQuery()
-  const { libraryPage = 1, reportLanguage } = useSearch({ from: '/references' })
-  const request = { query, language: reportLanguage ?? 'all', page: libraryPage } as const
+  const { libraryPage = 1, reportLanguage, libraryOrigin } = useSearch({ from: '/references' })
+  const request = {
+    query,
+    language: reportLanguage ?? 'all',
+    filter: libraryOrigin ?? 'all',
+    page: libraryPage,
+  } as const
   const { value, error, isLoading, refresh } = useRead(
     `research-library:${JSON.stringify(request)}`,
     () => quillVane.listResearchBooks(request),
-    { shows: ['reports'] },
+    { shows: ['reports'], refetchOn: NEWS },
   )
+  const narrow = (change: Pick<ReferencesSearch, 'libraryOrigin' | 'reportLanguage'>) =>
+    void navigate({
+      to: '/references',
+      search: ({ libraryPage: _page, ...before }) => ({ ...before, ...change }),
+      replace: true,
+    })
   return (
     <>
       <div className="flex gap-2">
@@ -64,17 +81,18 @@ export function ReportLibrary() {
           width={148}
           value={reportLanguage ?? 'all'}
           options={[{ value: 'all', label: t('rankings.allLanguages') }, ...PROJECT_LANGUAGE_OPTIONS]}
-          onChange={(language) =>
-            void navigate({
-              to: '/references',
-              search: ({ view, researchQuery }) => ({
-                view,
-                researchQuery,
-                ...(isLanguage(language) && { reportLanguage: language }),
-              }),
-              replace: true,
-            })
-          }
+          onChange={(language) => narrow({ reportLanguage: isLanguage(language) ? language : undefined })}
+        />
+        <Selector
+          label={t('official.origin')}
+          isLabelHidden
+          width={148}
+          value={libraryOrigin ?? 'all'}
+          options={(['all', 'mine', 'official'] as const).map((value) => ({
+            value,
+            label: t(`official.reports.${value}`),
+          }))}
+          onChange={(origin) => narrow({ libraryOrigin: LIST_ORIGINS.find((known) => known === origin) })}
         />
       </div>
       {error !== undefined && !isLoading && !value && (
@@ -82,14 +100,19 @@ export function ReportLibrary() {
           {t('researchReferences.loadFailed')}
         </ErrorState>
       )}
-      {!value && isLoading && (
+      {(!value ? isLoading : value.total === 0 && value.cloudStatus === 'loading') && (
         <Delayed>
           <GreyLines />
         </Delayed>
       )}
-      {value?.total === 0 && (
+      {value && <OfficialStatus status={value.cloudStatus} refresh={refresh} />}
+      {value?.total === 0 && value.cloudStatus !== 'loading' && (
         <p className="pt-6 text-(--color-text-secondary)">
-          {t(query || reportLanguage ? 'researchReferences.nothingFound' : 'researchReferences.empty')}
+          {t(
+            query || reportLanguage || libraryOrigin
+              ? 'researchReferences.nothingFound'
+              : 'researchReferences.empty',
+          )}
         </p>
       )}
       {value && (
@@ -112,16 +135,30 @@ export function ReportLibrary() {
   )
 }
 
+/** Says so only when something is amiss: the author's own reports stand there in any case. */
+function OfficialStatus({ status, refresh }: { status: DirectoryStatus; refresh: () => Promise<void> }) {
+  const { t } = useTranslation()
+  if (status !== 'partial' && status !== 'unavailable') return null
+  return (
+    <ErrorState retry={refresh} className="mt-4">
+      {t(`official.reports.${status}`)}
+    </ErrorState>
+  )
+}
+
 function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
   const { t } = useTranslation()
   const now = useClock()
-  const { reportId, title, bookTitle, author, genre, language, updatedAt } = entry
+  const { reportId, official, title, bookTitle, author, genre, language, updatedAt } = entry
   const angle = reportAngle(title, bookTitle)
   return (
     <li>
       <Link
         to="/references"
-        search={{ view: 'library', report: reportId ?? undefined }}
+        search={{
+          view: 'library',
+          ...(official ? { book: official.bookId, official: official.pairId } : { report: reportId! }),
+        }}
         state={{ cameFromList: true }}
         className="flex h-28 items-center gap-4 border-b border-(--color-border) -outline-offset-2"
       >
@@ -144,7 +181,9 @@ function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
             </span>
           )}
           <span className="mt-1 block truncate text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-            {[author, genre, formatFriendlyDate(updatedAt, t, now)].filter(Boolean).join(' · ')}
+            {[author, genre, official ? t('official.reports.one') : formatFriendlyDate(updatedAt, t, now)]
+              .filter(Boolean)
+              .join(' · ')}
           </span>
         </span>
       </Link>

@@ -1,4 +1,4 @@
-import { Link, useNavigate, useSearch } from '@tanstack/react-router'
+import { Link, useSearch } from '@tanstack/react-router'
 import type { TemplateSummary } from '../../../../shared/templates/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
@@ -7,50 +7,32 @@ import {
   formatFriendlyDate,
   GreyLines,
   quillVane,
-  SearchInput,
   templateProductKinds,
   TemplateText,
   useClock,
   useRead,
   useTranslation,
-  WorkspacePagination,
 } from '../../../shell/index.ts'
-import { useListQuery } from '../use-list-query.ts'
+import { OfficialTemplateLibrary } from '../official/official-template-library.tsx'
+import { TemplateList } from './template-list.tsx'
+
+export function TemplateLibrary() {
+  const { templateOrigin } = useSearch({ from: '/references' })
+  return templateOrigin === 'official' ? <OfficialTemplateLibrary /> : <OwnTemplates />
+}
 
 /** The author's own templates, the one changed last first. */
-export function TemplateLibrary() {
+function OwnTemplates() {
   const { t } = useTranslation()
-  const navigate = useNavigate()
-  const { templatePages = [] } = useSearch({ from: '/references' })
-  const { text, setText, query } = useListQuery()
+  const { templatePages = [], researchQuery: query = '' } = useSearch({ from: '/references' })
   const cursor = templatePages.at(-1)
   const { value, error, refresh } = useRead(
     `templates ${cursor} ${query}`,
     () => quillVane.listTemplates({ cursor, query }),
     { shows: ['templates'] },
   )
-  const page = templatePages.length + 1
-  const isEmpty = value?.items.length === 0
-  const openPage = (wanted: number) => {
-    const pages = value?.nextCursor ? [...templatePages, value.nextCursor] : templatePages
-    void navigate({
-      to: '/references',
-      search: (search) => ({ ...search, templatePages: pages.slice(0, wanted - 1) }),
-    })
-  }
   return (
-    <>
-      {(!isEmpty || text) && (
-        <SearchInput
-          label={t('templates.list.search')}
-          placeholder={t('templates.list.search')}
-          value={text}
-          onChange={setText}
-          onClear={() => setText('')}
-          clearLabel={t('common.close')}
-          maxLength={300}
-        />
-      )}
+    <TemplateList nextCursor={value?.nextCursor ?? null}>
       {error !== undefined && (
         <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
           {t('templates.list.failed')}
@@ -61,7 +43,7 @@ export function TemplateLibrary() {
           <GreyLines className="mt-6" />
         </Delayed>
       )}
-      {isEmpty && (
+      {value?.items.length === 0 && (
         <p className="mt-4 text-(--color-text-secondary)">
           {t(query ? 'templates.list.noMatches' : 'templates.list.empty')}
         </p>
@@ -71,14 +53,7 @@ export function TemplateLibrary() {
           <TemplateRow key={template.id} template={template} />
         ))}
       </ul>
-      {(page > 1 || value?.nextCursor) && (
-        <WorkspacePagination
-          page={page}
-          totalPages={value?.nextCursor ? page + 1 : page}
-          onPageChange={openPage}
-        />
-      )}
-    </>
+    </TemplateList>
   )
 }
 

@@ -9,6 +9,7 @@ import { drafts } from './drafts.ts'
 import { helpers } from './helpers.ts'
 import { hostedBatches } from './hosted-batches.ts'
 import { models } from './models.ts'
+import { official } from './official.ts'
 import { pane } from './pane.ts'
 import { pets } from './pets.ts'
 import { plans } from './plans.ts'
@@ -52,6 +53,7 @@ export default {
   ...templatePages,
   ...deconstruction,
   ...reports,
+  ...official,
   ...tours,
   ...pets,
 }

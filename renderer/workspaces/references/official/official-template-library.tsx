@@ -1,0 +1,81 @@
+import { Link, useSearch } from '@tanstack/react-router'
+import type { OfficialTemplateSummary } from '../../../../shared/templates/index.ts'
+import {
+  type ChangeSignal,
+  Delayed,
+  ErrorState,
+  GreyLines,
+  quillVane,
+  SignInRequired,
+  toContentLocale,
+  useAuthStore,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { TemplateList } from '../templates/template-list.tsx'
+
+const NEWS: ChangeSignal[] = [(listener) => quillVane.onRankingsChanged(listener)]
+
+/** Templates that the program's maker has published. */
+export function OfficialTemplateLibrary() {
+  const { t, lang } = useTranslation()
+  const isSignedIn = useAuthStore((auth) => auth.isAuthenticated)
+  const { templatePages = [], researchQuery: query } = useSearch({ from: '/references' })
+  const request = { locale: toContentLocale(lang), cursor: templatePages.at(-1), query }
+  const { value, error, refresh } = useRead(
+    `official-templates:${JSON.stringify(request)}`,
+    () => quillVane.listOfficialTemplates(request),
+    { refetchOn: NEWS, isEnabled: isSignedIn },
+  )
+  if (!isSignedIn)
+    return (
+      <TemplateList nextCursor={null}>
+        <SignInRequired message={t('official.templates.signIn')} cta={t('auth.login')} />
+      </TemplateList>
+    )
+  const hasFailed = error !== undefined || value?.status === 'unavailable' || value?.status === 'error'
+  return (
+    <TemplateList nextCursor={value?.status === 'available' ? value.nextCursor : null}>
+      {value?.status === 'available' ? (
+        <ul className="mt-2 grid gap-x-6 @min-[760px]:grid-cols-2">
+          {value.items.map((template) => (
+            <OfficialTemplateRow key={template.id} template={template} />
+          ))}
+        </ul>
+      ) : hasFailed ? (
+        <ErrorState retry={refresh} className="mt-4">
+          {t('official.templates.unavailable')}
+        </ErrorState>
+      ) : value ? (
+        <p className="mt-4 text-(--color-text-secondary)">
+          {t(query ? 'templates.list.noMatches' : 'official.templates.empty')}
+        </p>
+      ) : (
+        <Delayed>
+          <GreyLines className="mt-6" />
+        </Delayed>
+      )}
+    </TemplateList>
+  )
+}
+
+const OfficialTemplateRow = ({
+  template: { id, title, description, sourceDisplay },
+}: {
+  template: OfficialTemplateSummary
+}) => (
+  <li className="border-b border-(--color-border)">
+    <Link
+      to="/references"
+      search={{ view: 'templates', templateOrigin: 'official', template: id }}
+      state={{ cameFromList: true }}
+      className="block py-4 -outline-offset-2"
+    >
+      <span className="manuscript block truncate text-[17px] leading-6 font-semibold">{title}</span>
+      <span className="mt-0.5 line-clamp-2 wrap-anywhere">{description}</span>
+      <span className="mt-1 block truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+        {sourceDisplay}
+      </span>
+    </Link>
+  </li>
+)
