@@ -23,6 +23,7 @@ export {
   rewindTemplateApplications,
 } from './applications/turns.ts'
 export { createManualTemplateNovel } from './novels/manual-novel.ts'
+export { getOfficialTemplate, listOfficialTemplates } from './official.ts'
 export { connectTemplatePorts } from './ports.ts'
 export { listTemplates } from './store/list-templates.ts'
 export {

@@ -5,7 +5,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { markResearchRun } from '../material/index.ts'
 import { insertResearchTask } from '../tasks/index.ts'
-import { chooseReport } from '../tools/library.ts'
+import { chooseReport } from '../tools/report-choice.ts'
 import { assertAuthoringScope, insertTemplateDraft } from './drafts.ts'
 
 const input = z.strictObject({

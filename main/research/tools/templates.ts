@@ -1,68 +1,122 @@
 import { stringify } from 'yaml'
 import { z } from 'zod'
-import type { TemplateSummary } from '../../../shared/templates/index.ts'
-import { DocumentError } from '../../assistant/calls/index.ts'
+import type {
+  OfficialTemplateSummary,
+  TemplateContent,
+  TemplateSummary,
+} from '../../../shared/templates/index.ts'
+import { DocumentError, frozenToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext } from '../../assistant/record/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import { getTemplate, listTemplates } from '../../templates/index.ts'
+import {
+  getOfficialTemplate,
+  getTemplate,
+  listOfficialTemplates,
+  listTemplates,
+} from '../../templates/index.ts'
 import { defineTool } from '../../tools/index.ts'
 
 const name = z.string().min(1).max(300)
+const origin = z.enum(['local', 'official']).optional()
 const filter = z.strictObject({ createdAt: z.int().min(0).optional() }).optional()
 
-const readArgumentsOf = ({ title, createdAt }: TemplateSummary) => ({ name: title, filter: { createdAt } })
+const ownArguments = ({ title, createdAt }: TemplateSummary) => ({
+  name: title,
+  origin: 'local',
+  filter: { createdAt },
+})
+const officialArguments = ({ title }: OfficialTemplateSummary) => ({ name: title, origin: 'official' })
 
-export const listTemplatesTool = ({ database }: ToolScope) =>
+/** Those in the language of the conversation, as far as the service can be reached. */
+async function listOfficial(
+  { database, language }: ToolScope,
+  query?: string,
+): Promise<{ items: OfficialTemplateSummary[]; isWhole: boolean }> {
+  const items: OfficialTemplateSummary[] = []
+  for (let cursor: string | undefined; ;) {
+    const page = await listOfficialTemplates(database, { locale: language, cursor, query })
+    if (page.status === 'empty') return { items, isWhole: true }
+    if (page.status !== 'available') return { items, isWhole: false }
+    items.push(...page.items)
+    if (page.nextCursor === null) return { items, isWhole: true }
+    cursor = page.nextCursor
+  }
+}
+
+export const listTemplatesTool = (scope: ToolScope) =>
   defineTool({
     description:
-      "Find the author's templates for novels by words in them. Metadata only, the one changed last first; page with nextOffset. Pass item.read to read_template.",
+      "Find templates for novels by words in them: the author's own, the one changed last first, then official ones. Metadata only; page with nextOffset. Pass item.read to read_template.",
     input: z.strictObject({
+      origin,
       query: z.string().max(300).optional(),
       offset: z.int().min(0).default(0),
       limit: z.int().min(1).max(30).default(20),
     }),
-    run({ query, offset, limit }) {
-      const found = database.read((connection) => listTemplates(connection, { query, limit: 100 })).items
-      const end = offset + limit
-      return {
-        items: found.slice(offset, end).map((template) => ({
+    async run({ origin: wanted, query, offset, limit }) {
+      const own =
+        wanted === 'official'
+          ? []
+          : scope.database.read((connection) => listTemplates(connection, { query, limit: 100 })).items
+      const official = wanted === 'local' ? undefined : await listOfficial(scope, query)
+      const found = [
+        ...own.map((template) => ({
           title: template.title,
           summary: template.summary,
           useCases: template.useCases,
           sections: template.sectionCount,
-          read: readArgumentsOf(template),
+          read: ownArguments(template),
         })),
+        ...(official?.items ?? []).map((template) => ({
+          title: template.title,
+          summary: template.description,
+          source: template.sourceDisplay,
+          sections: template.sectionCount,
+          read: officialArguments(template),
+        })),
+      ]
+      const end = offset + limit
+      return {
+        items: found.slice(offset, end),
         nextOffset: end < found.length ? end : null,
         hasMore: end < found.length,
+        cloudStatus: official ? (official.isWhole ? 'available' : 'unavailable') : 'not_requested',
       }
     },
   })
 
+const readInput = z.strictObject({
+  name,
+  origin,
+  filter,
+  offset: z.int().min(0).default(0),
+  limit: z.int().min(1).max(20_000).default(6000),
+})
+
+type Choice = { origin: 'local' | 'official'; id: string; title: string }
+
 export const readTemplate = (scope: ToolScope) =>
-  defineTool({
+  defineTool<z.infer<typeof readInput>>({
     description:
       'Read a template by exact title after approval: its methods, and what a novel gets from it. Text uses offset/limit; nextOffset continues. Read permission does not grant editing.',
-    input: z.strictObject({
-      name,
-      filter,
-      offset: z.int().min(0).default(0),
-      limit: z.int().min(1).max(20_000).default(6000),
-    }),
-    target(given) {
-      const { id, title } = scope.database.read((connection) => chooseTemplate(connection, given))
+    input: readInput,
+    async target(given, call) {
+      const {
+        origin: from,
+        id,
+        title,
+      } = await frozenToolIntent(scope.database, call, given, () => chooseTemplate(scope, given))
       const references = scope.runId
         ? scope.database.read((connection) => readRunTurnContext(connection, scope.runId!)?.references)
         : []
       const isPointedAt = references?.some((one) => one.type === 'template' && one.templateId === id)
-      const path = `app://research-library/local/templates/${id}`
+      const path = `app://research-library/${from}/templates/${id}`
       return { path, title: title.slice(0, 300), ...(isPointedAt && { asks: 'never' }) }
     },
-    run({ offset, limit, ...given }) {
-      const template = scope.database.read((connection) =>
-        getTemplate(connection, chooseTemplate(connection, given).id),
-      )!
-      const { title, sections, structure, provenance } = template
+    async run(given, { call }) {
+      const { offset, limit } = given
+      const choice = await frozenToolIntent(scope.database, call, given, () => chooseTemplate(scope, given))
+      const { title, sections, structure, limitation } = await readContent(scope, choice)
       const text = stringify({ title, sections, structure })
       const start = Math.min(offset, text.length)
       const end = Math.min(text.length, start + limit)
@@ -75,25 +129,52 @@ export const readTemplate = (scope: ToolScope) =>
         totalChars: text.length,
         nextOffset: end < text.length ? end : null,
         hasMore: end < text.length,
-        limitation: provenance?.limitation,
+        limitation,
       }
     },
   })
 
-function chooseTemplate(
-  connection: Connection,
-  given: { name: string; filter?: { createdAt?: number } },
-): TemplateSummary {
-  const { items } = listTemplates(connection, { query: given.name, limit: 100 })
-  const called = items.filter(({ title }) => title === given.name)
+/** Among the author's own first: a template of theirs needs no service. */
+async function chooseTemplate(
+  scope: ToolScope,
+  given: { name: string; origin?: 'local' | 'official'; filter?: { createdAt?: number } },
+): Promise<Choice> {
+  const isCalled = ({ title }: { title: string }) => title === given.name
+  const own =
+    given.origin === 'official'
+      ? []
+      : scope.database
+          .read((connection) => listTemplates(connection, { query: given.name, limit: 100 }))
+          .items.filter(isCalled)
   const createdAt = given.filter?.createdAt
-  const matching = called.filter((one) => createdAt === undefined || one.createdAt === createdAt)
-  if (matching.length === 1) return matching[0]!
+  const matching = own.filter((one) => createdAt === undefined || one.createdAt === createdAt)
+  if (matching.length === 1) return { origin: 'local', id: matching[0]!.id, title: matching[0]!.title }
+  if (given.origin !== 'local' && own.length === 0) {
+    const { items, isWhole } = await listOfficial(scope, given.name)
+    const [only, ...others] = items.filter(isCalled)
+    if (only && others.length === 0) return { origin: 'official', id: only.id, title: only.title }
+    if (!isWhole) throw unavailable()
+  }
   throw new DocumentError(
     'CHOOSE_TEMPLATE',
     'Choose one exact title and edition filter from list_templates.',
-    {
-      modelView: { candidates: called.slice(0, 10).map(readArgumentsOf) },
-    },
+    { modelView: { candidates: own.slice(0, 10).map(ownArguments) } },
   )
+}
+
+const unavailable = () =>
+  new DocumentError('DIRECTORY_UNAVAILABLE', 'Official templates can’t be read now. Retry when available.')
+
+async function readContent(
+  { database }: ToolScope,
+  { origin: from, id }: Choice,
+): Promise<TemplateContent & { limitation?: string }> {
+  if (from === 'official') {
+    const result = await getOfficialTemplate(database, id)
+    if (result.status !== 'available') throw unavailable()
+    return result.template
+  }
+  const template = database.read((connection) => getTemplate(connection, id))
+  if (!template) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Template is unavailable.')
+  return { ...template, limitation: template.provenance?.limitation }
 }

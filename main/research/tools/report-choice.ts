@@ -1,0 +1,136 @@
+import { type DirectoryStatus, type PersonalReport } from '../../../shared/research/index.ts'
+import type { Language } from '../../../shared/text/index.ts'
+import { DocumentError } from '../../assistant/calls/index.ts'
+import type { Connection, LocalDatabase } from '../../runtime/index.ts'
+import { researchPorts } from '../ports.ts'
+import { listRetainedBooks } from '../reports/official.ts'
+import { readPersonalReports } from '../reports/reports.ts'
+
+// The reports that a model can name: the author's own, and official ones.
+
+interface ReportName {
+  name: string
+  origin?: 'local' | 'official'
+  filter?: {
+    author?: string
+    bookTitle?: string
+    language?: Language
+    createdAt?: number
+    publishedAt?: string
+  }
+}
+
+/** A report that the assistant can read. */
+export type ReportItem = {
+  title: string
+  bookTitle: string
+  author: string
+  language: Language
+  tags: string[]
+} & (
+  | { origin: 'local'; id: string; createdAt: number }
+  /** Also kept on this computer, once somebody has opened it. */
+  | { origin: 'official'; id: string; publishedAt: string; bookId: string; localId?: string }
+)
+
+export const ownItem = ({
+  id,
+  title,
+  bookTitle,
+  bookAuthor,
+  language,
+  tags,
+  createdAt,
+}: PersonalReport): ReportItem => ({
+  origin: 'local',
+  id,
+  title,
+  bookTitle,
+  author: bookAuthor,
+  language,
+  tags,
+  createdAt,
+})
+
+export const timeOf = (item: ReportItem): number =>
+  item.origin === 'local' ? item.createdAt : Date.parse(item.publishedAt)
+
+/** What a model passes on to read one of several reports. */
+export function readArgumentsOf(item: ReportItem) {
+  const { origin: from, title: name, author, bookTitle, language } = item
+  const edition = item.origin === 'local' ? { createdAt: item.createdAt } : { publishedAt: item.publishedAt }
+  return { name, origin: from, filter: { author, bookTitle, language, ...edition } }
+}
+
+/** Those in the directory, and those that have left it since they were opened here. */
+export async function listOfficial(
+  database: LocalDatabase,
+): Promise<{ items: ReportItem[]; status: DirectoryStatus }> {
+  const { books, status } = await researchPorts.listOfficialBooks(database)
+  const retained = database.read(listRetainedBooks)
+  const localIds = new Map(retained.map(({ book, reportId }) => [book.pairId, reportId]))
+  const editions = new Map([...retained.map(({ book }) => book), ...books].map((book) => [book.pairId, book]))
+  const items = [...editions.values()].map(
+    ({ pairId, bookId, title, author, reportLanguage, tags, publishedAt }): ReportItem => ({
+      origin: 'official',
+      id: pairId,
+      title,
+      bookTitle: title,
+      author,
+      language: reportLanguage,
+      tags,
+      publishedAt,
+      bookId,
+      localId: localIds.get(pairId),
+    }),
+  )
+  return { items, status }
+}
+
+export async function chooseItem(database: LocalDatabase, given: ReportName): Promise<ReportItem> {
+  const { name, origin: from, filter = {} } = given
+  if (from !== 'official') {
+    const own = database.read(readPersonalReports)
+    if (from === 'local' || own.some(({ title }) => isCalled(title, name)))
+      return ownItem(database.read((connection) => chooseReport(connection, given)))
+  }
+  const { items, status } = await listOfficial(database)
+  const called = items.filter(({ title }) => title === name)
+  const matching = called.filter((item) => {
+    const { filter: edition } = readArgumentsOf(item)
+    return Object.entries(filter).every(([field, value]) => edition[field as keyof typeof edition] === value)
+  })
+  const [only] = matching
+  const isKept = only?.origin === 'official' && only.localId !== undefined
+  if (only && matching.length === 1 && (status === 'available' || isKept)) return only
+  if (status !== 'available')
+    throw new DocumentError(
+      'DIRECTORY_UNAVAILABLE',
+      'The official directory is incomplete. Retry when available; no edition was selected.',
+    )
+  throw undecided(called)
+}
+
+const undecided = (called: readonly ReportItem[]) =>
+  new DocumentError('CHOOSE_REPORT', 'Choose one exact title, origin and edition filter from the catalog.', {
+    modelView: { candidates: called.slice(0, 10).map(readArgumentsOf) },
+  })
+
+/** One of the author's own, by its whole title, or without the time in it as long as that means one report. */
+export function chooseReport(
+  connection: Connection,
+  { name, filter = {} }: Omit<ReportName, 'origin'>,
+): PersonalReport {
+  const fits = (report: PersonalReport) =>
+    (filter.author === undefined || filter.author === report.bookAuthor) &&
+    (filter.bookTitle === undefined || filter.bookTitle === report.bookTitle) &&
+    (filter.language === undefined || filter.language === report.language) &&
+    (filter.createdAt === undefined || filter.createdAt === report.createdAt)
+  const called = readPersonalReports(connection).filter(({ title }) => isCalled(title, name))
+  const exact = called.filter((report) => report.title === name && fits(report))
+  const matching = exact.length > 0 ? exact : called.filter(fits)
+  if (matching.length === 1) return matching[0]!
+  throw undecided(called.map(ownItem))
+}
+
+const isCalled = (title: string, name: string) => title === name || title.startsWith(`${name} · `)
