@@ -19,7 +19,8 @@ export const shellSubsystem: Subsystem = {
   registerAppHandlers,
   registerLocalDataResetHandlers,
   registerLocalStorageHandlers,
-  startStorageMaintenance: (database, paths) => startStorageMaintenance(database, paths),
+  startStorageMaintenance: (database, paths) =>
+    startStorageMaintenance(database, paths, voiceSteps.isVoiceCapturing),
   registerAuthHandlers: () => registerAuthHandlers(accountServices()),
   registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
   registerAppPreferencesHandlers,

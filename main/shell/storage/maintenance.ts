@@ -104,29 +104,34 @@ type Surroundings = Pick<Application, 'power' | 'msWithoutFocus'>
 export function startStorageMaintenance(
   database: LocalDatabase,
   paths: LocalDataPaths,
+  isVoiceCapturing: () => boolean,
   around: Surroundings | undefined = applicationPorts.application,
   env: Env = systemEnv,
 ): void {
   if (!around || database.databasePath === ':memory:' || !database.getLocalDataStatus().ok) return
   const { power } = around
   let quietSince = env.monotonic()
-  let wasOnBattery = power.isOnBattery
   let isRunning = false
   const beginAnew = () => {
     quietSince = env.monotonic()
   }
+  const isOnBattery = () => {
+    const { isOnBattery: answer } = power
+    if (answer) beginAnew()
+    return answer
+  }
   const mayRun = () =>
+    Math.min(env.monotonic() - quietSince, around.msWithoutFocus()) >= UNUSED_MS &&
     accountRuntime.isAccessible &&
     !runtimeAdmissionGate.isIntakeClosed() &&
-    !power.isOnBattery &&
-    Math.min(env.monotonic() - quietSince, around.msWithoutFocus()) >= UNUSED_MS &&
     runtimeAdmissionGate.countLeases() === 0 &&
     workerSupervisor.countActive() === 0 &&
-    !database.read(isAnyRunOpen)
+    !isVoiceCapturing() &&
+    !database.read(isAnyRunOpen) &&
+    // Last of all: the system is asked, which may start a program there.
+    !isOnBattery()
 
   const look = async () => {
-    if (power.isOnBattery !== wasOnBattery) beginAnew()
-    wasOnBattery = power.isOnBattery
     if (isRunning) return
     isRunning = true
     try {

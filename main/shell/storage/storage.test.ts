@@ -7,6 +7,7 @@ import {
   LocalDatabase,
   resolveLocalDataPaths,
   runtimeShutdownRegistry,
+  workerSupervisor,
 } from '../../runtime/index.ts'
 import { startStorageMaintenance } from './maintenance.ts'
 import { readLocalStorageUsage } from './measure.ts'
@@ -28,6 +29,14 @@ afterEach(() => {
 const MINUTE = 60_000
 const sizeOfFile = () => statSync(paths.databasePath).size
 
+async function beginsWithin(minutes: number): Promise<boolean> {
+  for (let half = 0; half < 2 * minutes; half++) {
+    await vi.advanceTimersByTimeAsync(MINUTE / 2)
+    if (workerSupervisor.countActive() > 0) return true
+  }
+  return false
+}
+
 test('what a deleted novel leaves is given back once its author has been away for a while', async () => {
   accountRuntime.select('lin')
   await database.enqueueWrite((db) => {
@@ -39,16 +48,22 @@ test('what a deleted novel leaves is given back once its author has been away fo
     db.pragma('wal_checkpoint(TRUNCATE)')
   })
   const before = sizeOfFile()
-  let isAway = false
+  const busy = { writes: false, dictates: false, isOnBattery: false }
   const since = performance.now()
-  const msWithoutFocus = () => (isAway ? performance.now() - since : 0)
-  const power = { isOnBattery: false, onResume: () => () => {} }
-  startStorageMaintenance(database, paths, { power, msWithoutFocus })
-  await vi.advanceTimersByTimeAsync(20 * MINUTE)
-  expect(sizeOfFile()).toBe(before)
-
-  isAway = true
-  await vi.advanceTimersByTimeAsync(MINUTE)
+  const msWithoutFocus = () => (busy.writes ? 0 : performance.now() - since)
+  const power = {
+    get isOnBattery() {
+      return busy.isOnBattery
+    },
+    onResume: () => () => {},
+  }
+  startStorageMaintenance(database, paths, () => busy.dictates, { power, msWithoutFocus })
+  for (const reason of Object.keys(busy) as (keyof typeof busy)[]) {
+    busy[reason] = true
+    expect([reason, await beginsWithin(20)]).toEqual([reason, false])
+    busy[reason] = false
+  }
+  expect(await beginsWithin(6)).toBe(true)
   vi.useRealTimers()
   await vi.waitUntil(async () => (await readLocalStorageUsage(database, paths)).lastMaintenance, {
     timeout: 10_000,

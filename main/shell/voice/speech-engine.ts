@@ -108,6 +108,8 @@ export class SpeechEngine {
       if (message?.type === 'error') {
         capture.hasFailed = true
         say({ phase: 'error', reason: message.reason })
+        // It may go on listening, and its page may be unable to say so.
+        void this.stop(page)
       }
     })
     const end = (code: number | null) => {

@@ -129,6 +129,7 @@ export function ChapterPaper({
             volumeTitle={volumeTitle}
             language={language}
             wordCount={live.wordCount}
+            counted={counted}
             editorRef={live.editorRef}
             view={view}
             onViewChange={onViewChange}

@@ -11,6 +11,7 @@ import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/inde
 import { cn, useTranslation, VoiceMic } from '../../../../shell/index.ts'
 import { ChapterHistory } from '../history/chapter-history.tsx'
 import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
+import type { CountedChapter } from '../pet/pet-follows-writing.tsx'
 import { useOpenFindings } from '../report/chapter-issues.ts'
 import { ReadAloud } from '../speech/read-aloud.tsx'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
@@ -25,6 +26,8 @@ interface EditorHeaderProps {
   volumeTitle: string | undefined
   language: ProjectLanguage
   wordCount: ValueStore<number>
+  /** What the editor has counted, as soon as it has the text. */
+  counted: ValueStore<CountedChapter | undefined>
   editorRef: RefObject<ChapterEditorHandle | null>
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
@@ -44,6 +47,7 @@ export const EditorHeader = memo(function EditorHeader({
   volumeTitle,
   language,
   wordCount,
+  counted,
   editorRef,
   view,
   onViewChange,
@@ -57,6 +61,10 @@ export const EditorHeader = memo(function EditorHeader({
   const { t } = useTranslation()
   const { value: findings } = useOpenFindings(chapter.projectId, chapter.id)
   const issueCount = findings?.length ?? 0
+  const isOpen = useSyncExternalStore(
+    counted.subscribe,
+    () => counted.getSnapshot()?.chapterId === chapter.id,
+  )
   return (
     <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5 pb-3">
       <div className="min-w-0 grow basis-full @min-[640px]/paper:basis-0">
@@ -101,7 +109,11 @@ export const EditorHeader = memo(function EditorHeader({
           {/* They go with their chapter: nothing that was said in one may land in the next. */}
           <span key={chapter.id} data-editor-tools-slot="" className="contents">
             <ReadAloud language={language} editorRef={editorRef} />
-            <VoiceMic language={language} onFinal={(text) => editorRef.current?.insertDictatedText(text)} />
+            <VoiceMic
+              language={language}
+              isDisabled={!isOpen}
+              onFinal={(text) => editorRef.current?.insertDictatedText(text)}
+            />
           </span>
           <Button
             variant="ghost"

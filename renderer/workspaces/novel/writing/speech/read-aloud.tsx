@@ -24,6 +24,7 @@ import { createTtsController, RATES, type TtsState } from './tts-controller.ts'
 import { awaitVoices, pageSpeech, selectPreferredVoice, voicesFor } from './voices.ts'
 
 const VOICES_KEY = 'quillVane_readAloudVoices'
+const RATE_KEY = 'quillVane_readAloudRate'
 
 interface ReadAloudProps {
   language: ProjectLanguage
@@ -33,7 +34,7 @@ interface ReadAloudProps {
 /** Reads the chapter from the caret on, or what is selected. It goes with its chapter. */
 export function ReadAloud({ language, editorRef }: ReadAloudProps) {
   const { t } = useTranslation()
-  const [reader] = useState(() => createTtsController(pageSpeech, readVoiceIds()))
+  const [reader] = useState(() => createTtsController(pageSpeech, readVoiceIds(), readRate()))
   const state = useSyncExternalStore(reader.subscribe, reader.getState)
   const [isExplained, setExplained] = useState(false)
   useEffect(() => {
@@ -120,7 +121,10 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
         <DropdownMenuRadioGroup
           label={t('editor.readAloud.rate')}
           value={String(state.rate)}
-          onChange={(rate) => reader.setRate(Number(rate))}
+          onChange={(rate) => {
+            reader.setRate(Number(rate))
+            keep(RATE_KEY, rate)
+          }}
         >
           {RATES.map((rate) => (
             <DropdownMenuRadioItem key={rate} value={String(rate)} label={`${rate}×`} />
@@ -133,7 +137,7 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
             state={state}
             onChange={(id) => {
               reader.setVoice(code, id)
-              keepVoiceIds(reader.getState().voiceIds)
+              keep(VOICES_KEY, JSON.stringify(reader.getState().voiceIds))
             }}
           />
         ))}
@@ -173,10 +177,12 @@ function VoiceChoice({ code, state, onChange }: VoiceChoiceProps) {
 const readVoiceIds = () =>
   (parsedJson(accountStorage.getItem(VOICES_KEY) ?? '{}') ?? {}) as TtsState['voiceIds']
 
-function keepVoiceIds(voiceIds: TtsState['voiceIds']): void {
+const readRate = () => RATES.find((rate) => String(rate) === accountStorage.getItem(RATE_KEY))
+
+function keep(key: string, value: string): void {
   try {
-    accountStorage.setItem(VOICES_KEY, JSON.stringify(voiceIds))
+    accountStorage.setItem(key, value)
   } catch (error) {
-    console.error('The voice could not be kept:', error)
+    console.error('How the chapter is read could not be kept:', error)
   }
 }

@@ -1,4 +1,4 @@
-import type { VoiceRequests } from '../../../../../shared/voice/requests.ts'
+import type { DetectedLanguage, VoiceRequests } from '../../../../../shared/voice/requests.ts'
 
 /** As much as is said in one go, and said again when it is interrupted. */
 export interface SpeechSegment {
@@ -23,18 +23,28 @@ const CLOSING = `["'”’」』）)】》\\]]*`
 const BEHIND_SENTENCE = new RegExp(`^[^]*[。！？!?….]${CLOSING}`, 'u')
 const BEHIND_CLAUSE = new RegExp(`^[^]*[，,、；;：:—]${CLOSING}`, 'u')
 
-/** Ends a piece behind a sentence, else behind a part of one. */
+const BEHIND_BLANK = /^[^]*\S\s/u
+const words = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/** Ends a piece behind a sentence, else behind a part of one, else between two words. */
 export function splitSpeechSegments(text: string, maximum = SEGMENT_CHARS): string[] {
   const limit = Math.max(1, Math.floor(maximum))
   const pieces: string[] = []
   let rest = text.trim()
   while (rest.length > limit) {
     const window = rest.slice(0, limit)
-    const piece = (BEHIND_SENTENCE.exec(window) ?? BEHIND_CLAUSE.exec(window))?.[0] ?? window
+    const marked = BEHIND_SENTENCE.exec(window) ?? BEHIND_CLAUSE.exec(window) ?? BEHIND_BLANK.exec(window)
+    const piece = marked?.[0] ?? wholeWords(rest, limit)
     pieces.push(piece)
     rest = rest.slice(piece.length)
   }
   return rest === '' ? pieces : [...pieces, rest]
+}
+
+/** For scripts that have no blanks. A word too long by itself is cut. */
+function wholeWords(text: string, limit: number): string {
+  const { index = 0 } = words.segment(text.slice(0, 2 * limit)).containing(limit) ?? {}
+  return text.slice(0, index || limit)
 }
 
 /** Chinese or English, where the letters alone say it. */
@@ -58,33 +68,39 @@ export async function buildLanguageAwareTtsQueue(
   detect: Detect,
   novelLanguage: string,
 ): Promise<SpeechSegment[]> {
-  const chosen = selectionText.trim() ? selectionText.split(/\r?\n/) : paragraphs.slice(caretParagraphIndex)
+  const isSelected = selectionText.trim() !== ''
+  const chosen = isSelected ? selectionText.split(/\r?\n/) : paragraphs.slice(caretParagraphIndex)
   const texts = chosen.map((text) => text.trim()).filter(Boolean)
+  // A few selected words say little, but the paragraph that they stand in may.
+  const around = (isSelected && paragraphs[caretParagraphIndex]?.trim()) || paragraphs.join('\n')
   const own = novelLanguage.slice(0, 2)
-  const context = paragraphs.join('\n').slice(0, CONTEXT_CHARS)
-  const languages = own === 'zh' || own === 'en' ? await languagesOf(texts, context, detect) : []
+  const { languages, usual = own } =
+    own === 'zh' || own === 'en'
+      ? await languagesOf(texts, around.slice(0, CONTEXT_CHARS), detect)
+      : { languages: [] }
   return texts.flatMap((text, at) => {
-    const language = nearest(languages, at) ?? own
+    const language = nearest(languages, at) ?? usual
     return splitSpeechSegments(text).map((piece) => ({ text: piece, language }))
   })
 }
 
 async function languagesOf(texts: readonly string[], context: string, detect: Detect) {
   const languages: (string | undefined)[] = []
+  let usual = scriptLanguage(context)
   for (let from = 0; from < texts.length; from += BATCH) {
     const batch = texts.slice(from, from + BATCH)
     const cut = batch.map((text) => text.slice(0, PARAGRAPH_CHARS))
     const answer = await detect({ paragraphs: cut, context }).catch(() => undefined)
-    const found = answer?.paragraphs.length === batch.length ? answer.paragraphs : []
-    languages.push(
-      ...batch.map((text, at) => {
-        const { language, confidence = 0 } = found[at] ?? {}
-        const isKnown = confidence >= SURE && (language === 'zh' || language === 'en')
-        return scriptLanguage(text) ?? (isKnown ? language : undefined)
-      }),
-    )
+    const found = answer?.paragraphs.length === batch.length ? answer : undefined
+    languages.push(...batch.map((text, at) => sureLanguage(text, found?.paragraphs[at])))
+    usual ??= sureLanguage(context, found?.context)
   }
-  return languages
+  return { languages, usual }
+}
+
+function sureLanguage(text: string, { language, confidence = 0 }: Partial<DetectedLanguage> = {}) {
+  const isSure = confidence >= SURE && (language === 'zh' || language === 'en')
+  return scriptLanguage(text) ?? (isSure ? language : undefined)
 }
 
 /** Of what is known, the next; of two that are as near, the earlier one. */

@@ -3,12 +3,14 @@ import { buildLanguageAwareTtsQueue, scriptLanguage, splitSpeechSegments } from 
 import { createTtsController } from './tts-controller.ts'
 import { selectPreferredVoice, type SpeechAdapter } from './voices.ts'
 
-test('a long paragraph is cut behind sentences and what closes them, else behind clauses, else anywhere', () => {
+test('a long paragraph is cut behind sentences and what closes them, else behind clauses, else between words', () => {
   expect(splitSpeechSegments('他说：“走吧。”我们就走了，没有回头', 10)).toEqual([
     '他说：“走吧。”',
     '我们就走了，没有回头',
   ])
   expect(splitSpeechSegments('一直走，一直走到海边', 8)).toEqual(['一直走，', '一直走到海边'])
+  expect(splitSpeechSegments('the lighthouse keeper', 10)).toEqual(['the ', 'lighthouse', ' keeper'])
+  expect(splitSpeechSegments('น้ำขึ้นแล้วเขากลับบ้าน', 13)).toEqual(['น้ำขึ้นแล้ว', 'เขากลับบ้าน'])
   expect(splitSpeechSegments('a'.repeat(300), 100)).toHaveLength(3)
 })
 
@@ -39,6 +41,8 @@ test('a Chinese chapter is read from the caret by fitting voices, a Thai one in 
   expect(await buildLanguageAwareTtsQueue(selected, () => Promise.reject(new Error('no')), 'en-US')).toEqual([
     { text: '信总会到的。', language: 'zh' },
   ])
+  const name = { paragraphs: ['潮水退到底，Ada 踩空了。'], selectionText: 'Ada', caretParagraphIndex: 0 }
+  expect(await buildLanguageAwareTtsQueue(name, detect, 'en-US')).toEqual([{ text: 'Ada', language: 'zh' }])
 })
 
 test('the voice of the country is preferred, whatever the system calls its language', () => {

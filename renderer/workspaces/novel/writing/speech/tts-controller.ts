@@ -13,8 +13,12 @@ export interface TtsState {
 }
 
 /** Reads one text at a time, piece by piece. Whatever interrupts a piece has it said again from its start. */
-export function createTtsController(speech: SpeechAdapter, voiceIds: TtsState['voiceIds'] = {}) {
-  let state: TtsState = { status: 'idle', rate: 1, voiceIds, hasFailed: false }
+export function createTtsController(
+  speech: SpeechAdapter,
+  voiceIds: TtsState['voiceIds'] = {},
+  rate: TtsState['rate'] = 1,
+) {
+  let state: TtsState = { status: 'idle', rate, voiceIds, hasFailed: false }
   let segments: readonly SpeechSegment[] = []
   let at = 0
   /** What belongs to an earlier one is no longer heard. */
