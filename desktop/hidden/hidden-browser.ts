@@ -34,7 +34,7 @@ export class HiddenBrowser {
   clearOnce() {
     if (this.#isCleared) return
     this.#isCleared = true
-    if (!this.#browser) void this.#clear()
+    if (!this.#browser) this.#closing = this.#clear()
   }
 
   async open(wanted: HiddenPageRequest): Promise<HiddenPage> {

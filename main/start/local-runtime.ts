@@ -5,7 +5,6 @@ import {
   mendChapterOrder,
   novelPorts,
   removeUnfinishedExports,
-  sweepExpiredChapterRecovery,
 } from '../novel/index.ts'
 import {
   AssistantQuitCoordinator,
@@ -172,9 +171,6 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database
     .enqueueWrite((db) => slots.seedBundledAgentSkills(db))
     .catch(failedWith('[agent-skills] Bundled skill seeding failed'))
-  database
-    .writeTransaction((db) => sweepExpiredChapterRecovery(db, systemEnv.now()))
-    .catch(failedWith('[chapter-recovery] Expired copies could not be deleted'))
   database
     .writeTransaction((db) => {
       // With sync, novels wait until all that other computers have written is here.

@@ -5,6 +5,7 @@ import {
   type ResetRevocation,
 } from '../../../shared/device/index.ts'
 import { logErrorMetadata, type PrepareForExitResult, type RuntimeLifecycle } from '../../runtime/index.ts'
+import { holdForEnding } from '../application/ending.ts'
 
 const QUIESCE_DEADLINE_MS = 15_000
 /** Nobody waits longer for a backend out of reach. */
@@ -59,22 +60,11 @@ export class LocalDataReset {
     if (!runtime) return refused('RUNTIME_UNAVAILABLE')
     const resetId = newResetId()
     if (!canMoveProfile(resetId)) return refused('DATA_FOLDER_FIXED')
-    const verdict = runtime.admitTerminalAction({ activeWorkPolicy: 'refuse' })
+    const verdict = await holdForEnding(runtime, freeze, { reason: 'reset', deadlineMs: QUIESCE_DEADLINE_MS })
     if (verdict.status === 'refused_active_work') return verdict
     if (verdict.status === 'failed') return refused(verdict.code)
-    const { admission } = verdict
-    if (!(await freeze())) {
-      admission.hold.release()
-      return refused('SAVE_FAILED')
-    }
-    const quiesce = () =>
-      runtime.prepareForExit({
-        reason: 'reset',
-        activeWorkPolicy: 'refuse',
-        deadlineMs: QUIESCE_DEADLINE_MS,
-        admission,
-      })
-    this.#flow = this.#clear(resetId, windowId, quiesce)
+    if (verdict.status === 'unsaved') return refused('SAVE_FAILED')
+    this.#flow = this.#clear(resetId, windowId, verdict.stopWork)
     return { status: 'terminal_reset_started' }
   }
 

@@ -1,5 +1,6 @@
 import type { BlockingWork, InstallAnswer, InstallFailure } from '../../../shared/updates/index.ts'
 import { logErrorMetadata, type RuntimeLifecycle } from '../../runtime/index.ts'
+import { holdForEnding } from '../application/ending.ts'
 
 const QUIESCE_DEADLINE_MS = 10_000
 
@@ -45,23 +46,15 @@ export class UpdateInstaller {
     if (!isDownloaded()) return failed('NOT_DOWNLOADED')
     const runtime = lifecycle()
     if (!runtime) return failed('RUNTIME_UNAVAILABLE')
-    const verdict = runtime.admitTerminalAction({ activeWorkPolicy: 'refuse' })
+    const verdict = await holdForEnding(runtime, freeze, {
+      reason: 'update',
+      deadlineMs: QUIESCE_DEADLINE_MS,
+    })
     if (verdict.status === 'refused_active_work')
       return { status: 'blocked', activeKinds: verdict.activeKinds, targets: blockingWork() }
     if (verdict.status === 'failed') return failed('ADMISSION_FAILED')
-    const { admission } = verdict
-    if (!(await freeze())) {
-      admission.hold.release()
-      return failed('SAVE_FAILED')
-    }
-    const failure = await this.#replaceProgram(() =>
-      runtime.prepareForExit({
-        reason: 'update',
-        activeWorkPolicy: 'refuse',
-        deadlineMs: QUIESCE_DEADLINE_MS,
-        admission,
-      }),
-    )
+    if (verdict.status === 'unsaved') return failed('SAVE_FAILED')
+    const failure = await this.#replaceProgram(verdict.stopWork)
     return failure ? this.#startAnew(failure, windowId) : { status: 'installing' }
   }
 

@@ -166,6 +166,17 @@ test('a page gets what its text needs, nothing from the author’s own network, 
   expect(heard.map(([, mayLoad]) => mayLoad)).toEqual([true, false, false, false, true, false])
 })
 
+test('a page that does not close holds up none after it', async () => {
+  usePage(async () => {
+    throw new Error('net::ERR_FAILED')
+  })
+  const usual = openHiddenPage
+  openHiddenPage = async (wanted) => ({ ...(await usual(wanted)), close: () => new Promise(() => {}) })
+  await expect(render('/', 10)).rejects.toMatchObject({ code: 'network' })
+  openHiddenPage = usual
+  await expect(render('/', 10)).rejects.toMatchObject({ code: 'network' })
+})
+
 test.each([
   ['200 OK\r\nTrailer: Expires', '200'],
   ['099 Odd', '502'],

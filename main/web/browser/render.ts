@@ -35,6 +35,8 @@ const LOOK_EVERY_MS = 100
 const LAST_CALL_MS = 4000
 /** A page that has nothing to read by then has none. */
 const GIVE_UP_MS = 2000
+/** A browser that has not closed a page by then would hold up every one after it. */
+const CLOSE_LIMIT_MS = 2000
 
 /** One page at a time: each takes the memory of a window. The deadline stands still until it is this one's turn. */
 export async function renderBrowserDocument(
@@ -84,7 +86,10 @@ async function readBrowserDocument(
     throw failure.signal.aborted ? failure.signal.reason : error
   } finally {
     failure.abort(new WebFetchError('aborted', '网页读取已停止。')) // nothing more is asked for
-    await opening.then((page) => page.close()).catch(() => {}) // it never opened, as was told above
+    const closing = opening.then((page) => page.close()).catch(() => {}) // it never opened, as was told above
+    const isClosed = closing.then(() => true)
+    if (!(await Promise.race([isClosed, pause(CLOSE_LIMIT_MS, false, { ref: false })])))
+      await webPorts.browser?.closeHiddenPages()
     await proxy.close()
   }
 }

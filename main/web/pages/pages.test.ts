@@ -44,7 +44,7 @@ const read = (url: string, fetchPublicImpl: ReadWebPageOptions['fetchPublicImpl'
   readWebPage(url, { language: 'zh-CN', fetchPublicImpl, renderBrowserImpl: nobody, ...more })
 
 test('a page is read as somebody would see it', async () => {
-  const source = `<title> The  Lamp </title><base href="/logs/">
+  const source = `<title> The  Lamp </title><base target="_blank"><base href="/logs/"><base href="/later/">
     <style>p { color: red }</style><header>Menu</header>
     <h2>Pay</h2><p>A keeper   earned <a href="pay(1880).html">£50 <b>a [whole] year</b></a>.
     <p hidden>Secret<p style="color: red; display : none">Secret<ul><li>Oil<li>Wicks</ul>

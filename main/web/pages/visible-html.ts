@@ -35,15 +35,16 @@ export function extractVisibleHtml(
 ): ExtractedPageText | null {
   const page = parsePage(source, maxElements)
   let title: string | undefined
-  let base = url
+  let base: string | undefined
   let hasScripts = false
   for (const element of elementsOf(page)) {
     if (element.tagName === 'title') title ??= textOf(element)
-    if (element.tagName === 'base') base = resolved(attributeOf(element, 'href') ?? '', url) ?? base
+    const baseAddress = element.tagName === 'base' ? attributeOf(element, 'href') : undefined
+    if (baseAddress !== undefined) base ??= resolved(baseAddress, url) ?? url
     hasScripts ||= isScript(element)
   }
   if (hasScripts && isEmptyApplicationShell(page)) return null
-  const text = readShown(page, base)
+  const text = readShown(page, base ?? url)
   if (!text) return null
   return {
     title: cutText((title ?? '').replace(/\s+/g, ' ').trim(), TITLE_MAX_CHARS),
