@@ -1,5 +1,7 @@
 /** As long as this after the last key, the author is still typing. */
 const PAUSE_MS = 800
+/** The pet waits longer before it moves again. */
+const REST_MS = 2000
 
 /**
  * Nothing turns or pulses while the author types: while something does, each letter waits for the next tick of the
@@ -8,12 +10,16 @@ const PAUSE_MS = 800
 export function keepStillWhileTyping(): void {
   const { dataset } = document.documentElement
   let pause: ReturnType<typeof setTimeout> | undefined
+  let rest: ReturnType<typeof setTimeout> | undefined
   const note = ({ target }: KeyboardEvent) => {
     if (!(target instanceof HTMLElement) || !target.matches('input, textarea, [contenteditable="true"]'))
       return
     clearTimeout(pause)
+    clearTimeout(rest)
     dataset.typing ??= ''
+    dataset.typedLately ??= ''
     pause = setTimeout(() => delete dataset.typing, PAUSE_MS)
+    rest = setTimeout(() => delete dataset.typedLately, REST_MS)
   }
   window.addEventListener('keydown', note, true)
 }

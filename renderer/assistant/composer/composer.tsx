@@ -5,6 +5,7 @@ import {
   cn,
   type MessageKey,
   StatusMessage,
+  TourHelpButton,
   useAction,
   useAiQualityAutoStart,
   useTranslation,
@@ -24,7 +25,6 @@ import {
 } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
 import { AddMenu } from './add-menu.tsx'
-import { AiQualityHelpEntry } from './ai-quality-help-entry.tsx'
 import { DeconstructionTips } from './books/deconstruction-tips.tsx'
 import { ImportBookDialog } from './books/import-book-dialog.tsx'
 import { takesBookApart, withBook } from './books/message-about-book.ts'
@@ -224,7 +224,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             {controls}
             <ComposerModelMenu {...models} />
             <VoiceMic language={lang} isDisabled={isAnswering} onFinal={takeDictated} />
-            <AiQualityHelpEntry />
+            <TourHelpButton tourId="ai-quality" label={t('ai.assistant.qualityHelp.entry')} />
           </>
         }
         gauge={<SessionContextUsage sessionId={sessionId} model={models.model} />}

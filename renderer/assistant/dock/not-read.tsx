@@ -1,4 +1,3 @@
-import { Button } from '../../kit/index.ts'
 import {
   actionErrorKey,
   Delayed,
@@ -18,8 +17,6 @@ export function NotRead({ error, refresh }: Pick<Read<unknown>, 'error' | 'refre
       </Delayed>
     )
   return (
-    <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-      {t(actionErrorKey(error, 'ai.assistant.artifact.unreadable'))}
-    </ErrorState>
+    <ErrorState retry={refresh}>{t(actionErrorKey(error, 'ai.assistant.artifact.unreadable'))}</ErrorState>
   )
 }

@@ -53,11 +53,7 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
         centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]',
       )}
     >
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('ai.assistant.drafts.loadFailed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('ai.assistant.drafts.loadFailed')}</ErrorState>}
       {drafts.slice(0, isExpanded ? undefined : SHOWN).map((draft) => (
         <DraftRow
           key={draft.draftId}

@@ -86,9 +86,7 @@ function Conversation({ isPage }: { isPage: boolean }) {
       )}
       {failure && (
         <div className="px-4 pb-2">
-          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={failure.retry} />}>
-            {t('ai.assistant.loadFailed')}
-          </ErrorState>
+          <ErrorState retry={failure.retry}>{t('ai.assistant.loadFailed')}</ErrorState>
         </div>
       )}
       {mounted && (

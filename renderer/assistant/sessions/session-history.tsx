@@ -1,6 +1,6 @@
 import { Globe, Pin } from 'lucide-react'
 import type { AiAssistantSession, AiAssistantSessionGroup } from '../../../shared/assistant/index.ts'
-import { Button, Heading, Icon } from '../../kit/index.ts'
+import { Heading, Icon } from '../../kit/index.ts'
 import { cn, ErrorState, useTranslation } from '../../shell/index.ts'
 import { SessionAttention } from '../attention/attention-dot.tsx'
 import { type SessionActions, SessionMenu } from './session-menu.tsx'
@@ -18,9 +18,7 @@ export function AiAssistantSessionHistory(props: AiAssistantSessionHistoryProps)
   const { value: groups, error, refresh } = useSessionGroups()
   if (!groups) {
     return error === undefined ? null : (
-      <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-        {t('ai.assistant.sessionHistory.loadFailed')}
-      </ErrorState>
+      <ErrorState retry={refresh}>{t('ai.assistant.sessionHistory.loadFailed')}</ErrorState>
     )
   }
   const filled = groups.filter(({ sessions }) => sessions.length > 0)

@@ -47,11 +47,7 @@ export function MentionCard({ asset: { id, type, names }, projectId, language }:
           {asset.coreSetting}
         </p>
       )}
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-          {t('common.loadFailed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('common.loadFailed')}</ErrorState>}
       <Button
         variant="ghost"
         size="sm"

@@ -23,6 +23,7 @@ export function fillTemplate(
 ): FilledTemplate {
   if (!structure) return { faults: [new TemplateError('noStructure')] }
   const labels = new Map(structure.templateParameters?.map(({ key, label }) => [key, label || key]))
+  let shown: ResolvedStructure | undefined
   try {
     const { values } = fillDefaults(structure, given, choices)
     const shownValues = Object.fromEntries(
@@ -31,28 +32,16 @@ export function fillTemplate(
         tinted(withoutSigns(value).trim() || labels.get(key)!),
       ]),
     )
-    const shown = resolveTemplate(structure, sections, shownValues, choices).structure
+    shown = resolveTemplate(structure, sections, shownValues, choices).structure
     return {
       shown,
-      faults: faultsOf(() => listNovelFaults(resolveTemplate(structure, sections, given, choices).structure)),
+      faults: listNovelFaults(resolveTemplate(structure, sections, given, choices).structure),
     }
   } catch (error) {
-    return {
-      faults: faultsOf(() => {
-        throw error
-      }),
-    }
+    if (error instanceof TemplateError) return { shown, faults: [error] }
+    throw error
   }
 }
 
 /** They would be refused, and the rest can still be looked at. */
 const withoutSigns = (value: string) => value.replace(/\{(?=[{%])/g, '')
-
-function faultsOf(run: () => TemplateError[]): readonly TemplateError[] {
-  try {
-    return run()
-  } catch (error) {
-    if (error instanceof TemplateError) return [error]
-    throw error
-  }
-}

@@ -1,12 +1,4 @@
-import {
-  Folder,
-  ListChecks,
-  type LucideIcon,
-  Network,
-  ScrollText,
-  WandSparkles,
-  Waypoints,
-} from 'lucide-react'
+import type { LucideIcon } from 'lucide-react'
 import {
   listTemplateAssets,
   TEMPLATE_ASSET_GROUPS,
@@ -15,6 +7,7 @@ import {
 } from '../../../shared/templates/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { assetTypeIcons, assetTypeLabelKeys } from '../story/asset-kinds.ts'
+import { templateProductKinds } from './product-kinds.ts'
 
 /** One thing that a novel gets from a template, with its texts as they stand there. */
 export interface ProductItem {
@@ -58,8 +51,7 @@ export function productGroups(structure: Partial<TemplateStructure>): ProductGro
   const groups: ProductGroup[] = [
     {
       key: 'outline',
-      labelKey: 'editor.chapter.volumeLabel',
-      icon: Folder,
+      ...templateProductKinds.outline,
       items: (structure.volumesOutlineTemplate ?? []).map((volume, index) =>
         itemOf(volume.id ?? index, volume.title, [
           [undefined, volume.summary],
@@ -76,8 +68,7 @@ export function productGroups(structure: Partial<TemplateStructure>): ProductGro
     },
     {
       key: 'plotlines',
-      labelKey: 'novel.outline.plotlines',
-      icon: Waypoints,
+      ...templateProductKinds.plotlines,
       items: (structure.plotlinesTemplate ?? []).map((plotline, index) =>
         itemOf(
           plotline.id ?? index,
@@ -110,32 +101,28 @@ export function productGroups(structure: Partial<TemplateStructure>): ProductGro
     })),
     {
       key: 'relationships',
-      labelKey: 'assets.detail.relatedAssets',
-      icon: Network,
+      ...templateProductKinds.relationships,
       items: (structure.relationshipsTemplate ?? []).map(({ id, from, to, label }) =>
         itemOf(id, `${nameOf(from)} · ${nameOf(to)}`, [[undefined, label]]),
       ),
     },
     {
       key: 'rules',
-      labelKey: 'novel.settings.nav.rules',
-      icon: ScrollText,
+      ...templateProductKinds.rules,
       items: [rules?.content, rules?.pov, ...(rules?.guidelines ?? [])].flatMap((text, index) =>
         text?.trim() ? itemOf(index, text, []) : [],
       ),
     },
     {
       key: 'tasks',
-      labelKey: 'novel.tasks.title',
-      icon: ListChecks,
+      ...templateProductKinds.tasks,
       items: (structure.tasksTemplate ?? []).map(({ id, title, goal }) =>
         itemOf(id, title, [[undefined, goal]]),
       ),
     },
     {
       key: 'skills',
-      labelKey: 'nav.skills',
-      icon: WandSparkles,
+      ...templateProductKinds.skills,
       items: (structure.skillsTemplate ?? []).map((skill, index) => ({
         ...itemOf(skill.id ?? index, skill.displayName || skill.name, [[undefined, skill.description]]),
         skill,

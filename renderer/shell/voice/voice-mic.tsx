@@ -1,7 +1,7 @@
 import { Mic } from 'lucide-react'
 import { useEffect } from 'react'
 import type { VoiceState } from '../../../shared/voice/voice-state.ts'
-import { Button, Spinner } from '../../kit/index.ts'
+import { Button, Icon, Spinner } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import { useRead } from '../data/use-read.ts'
 import type { MessageKey } from '../i18n/translate.ts'
@@ -17,6 +17,9 @@ const ERROR_KEYS: Record<Extract<VoiceState, { phase: 'error' }>['reason'], Mess
   audio: 'voice.error.audio',
   crashed: 'voice.error.crashed',
 }
+
+/** Below it, nobody is heard yet. */
+const VOICE_LEVEL = 0.05
 
 interface VoiceMicProps {
   /** In which the author speaks. */
@@ -41,6 +44,7 @@ function Microphone({ language, onFinal, isDisabled = false }: VoiceMicProps) {
   const isBusy = isStarting || state.phase === 'preparing-model'
   const isListening = state.phase === 'listening'
   const isActive = isBusy || isListening
+  const isWaiting = isListening && level < VOICE_LEVEL
   useEffect(() => {
     if (isDisabled && isActive) void stop()
   }, [isDisabled, isActive, stop])
@@ -64,7 +68,13 @@ function Microphone({ language, onFinal, isDisabled = false }: VoiceMicProps) {
         variant="ghost"
         size="sm"
         isIconOnly
-        icon={isBusy ? <Spinner size="sm" /> : Mic}
+        icon={
+          isBusy ? (
+            <Spinner size="sm" />
+          ) : (
+            <Icon icon={Mic} className={cn(isWaiting && 'motion-safe:animate-pulse')} />
+          )
+        }
         label={t(labelKey())}
         aria-pressed={isListening}
         isDisabled={isDisabled}

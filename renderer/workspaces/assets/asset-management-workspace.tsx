@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import type { AssetDetail, AssetMention } from '../../../shared/story/index.ts'
-import { Button } from '../../kit/index.ts'
 import {
   cn,
   ErrorState,
@@ -185,9 +184,7 @@ export function AssetManagementWorkspace({
           </div>
         </div>
         {library.error !== undefined && (
-          <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={library.refresh} />}>
-            {t('assets.workspace.loadFailed')}
-          </ErrorState>
+          <ErrorState retry={library.refresh}>{t('assets.workspace.loadFailed')}</ErrorState>
         )}
         {leaving.notice}
         {editing.error && <StatusMessage tone="error">{editing.error}</StatusMessage>}

@@ -1,5 +1,4 @@
 import type { HomeDashboardSnapshot } from '../../../shared/novel/index.ts'
-import { Button } from '../../kit/index.ts'
 import {
   CloudSyncCard,
   type CloudSyncNudge,
@@ -46,9 +45,7 @@ export function HomeDashboard({
     if (!error) return <HomeSkeleton />
     return (
       <div className="flex min-h-full items-center justify-center p-8">
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('dashboard.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('dashboard.loadFailed')}</ErrorState>
       </div>
     )
   }

@@ -46,11 +46,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
 
   if (!notification) {
     if (error !== undefined) {
-      return (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('notifications.loadFailed')}
-        </ErrorState>
-      )
+      return <ErrorState retry={refresh}>{t('notifications.loadFailed')}</ErrorState>
     }
     if (detail === undefined) return null
     return <p className="text-(--color-text-secondary)">{t('notifications.unavailable')}</p>

@@ -1,5 +1,4 @@
 import { compareVersions } from '../../../shared/versions.ts'
-import { Button } from '../../kit/index.ts'
 import { ErrorState, ReleaseNotesBody, useReleaseNotes, useTranslation } from '../../shell/index.ts'
 
 /** What a version brings, and whether there is still something to install. */
@@ -16,9 +15,7 @@ export function ReleaseDetail({ kind, version }: { kind: 'update' | 'release-not
       {entry ? (
         <ReleaseNotesBody entry={entry} />
       ) : error !== undefined ? (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('updates.notesLoadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('updates.notesLoadFailed')}</ErrorState>
       ) : (
         value && <p className="text-(--color-text-secondary)">{t('updates.notesUnavailable')}</p>
       )}

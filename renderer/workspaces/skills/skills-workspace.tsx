@@ -98,9 +98,7 @@ export function SkillsWorkspace() {
             />
             <TabsPanel value="own">
               {error !== undefined && !skills && (
-                <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-                  {t('settings.skills.loadFailed')}
-                </ErrorState>
+                <ErrorState retry={refresh}>{t('settings.skills.loadFailed')}</ErrorState>
               )}
               {switching.error && (
                 <div className="pt-3 pe-4">

@@ -98,11 +98,7 @@ export function TrashWorkspace() {
               novels.some(({ expiresAt }) => expiresAt === null) ? 'trash.keptWithoutSync' : 'trash.keptFor',
             )}
           </p>
-          {trash.hasFailed && (
-            <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={trash.refresh} />}>
-              {t('trash.recoveryLoadFailed')}
-            </ErrorState>
-          )}
+          {trash.hasFailed && <ErrorState retry={trash.refresh}>{t('trash.recoveryLoadFailed')}</ErrorState>}
           {notice && (
             <StatusMessage
               tone={notice.tone}

@@ -3,8 +3,14 @@ import { Button } from '../../../kit/index.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { type TourId, useTourStore } from './tour-store.ts'
 
-/** Starts the tour of the page that it stands on. */
-export function TourHelpButton({ tourId, className }: { tourId: TourId; className?: string }) {
+interface TourHelpButtonProps {
+  tourId: TourId
+  label?: string
+  className?: string
+}
+
+/** Starts the tour of the page that it stands on, or another one that is named by its label. */
+export function TourHelpButton({ tourId, label, className }: TourHelpButtonProps) {
   const { t } = useTranslation()
   const startTour = useTourStore((tours) => tours.startTour)
   return (
@@ -13,7 +19,7 @@ export function TourHelpButton({ tourId, className }: { tourId: TourId; classNam
       size="sm"
       isIconOnly
       icon={CircleQuestionMark}
-      label={t('tour.help.aria')}
+      label={label ?? t('tour.help.aria')}
       className={className}
       onClick={() => startTour(tourId)}
     />

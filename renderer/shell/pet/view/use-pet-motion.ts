@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { PET_GESTURES, type PetGesture } from '../drawing/poses.ts'
 import type { PetId } from '../preferences.ts'
 
@@ -46,24 +46,4 @@ export function usePetIdleAction(isActive: boolean, character: PetId): PetGestur
     return () => clearTimeout(timer)
   }, [cycle])
   return shown && shown.cycle === cycle ? shown.gesture : undefined
-}
-
-/** As long as this after the last key, the pet stands still. */
-const STILL_MS = 2000
-
-/** Marks the element while somebody types. No key draws anything. */
-export function useStillWhileTyping(element: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const stand = () => {
-      clearTimeout(timer)
-      element.current?.setAttribute('data-is-still', '')
-      timer = setTimeout(() => element.current?.removeAttribute('data-is-still'), STILL_MS)
-    }
-    window.addEventListener('keydown', stand, true)
-    return () => {
-      clearTimeout(timer)
-      window.removeEventListener('keydown', stand, true)
-    }
-  }, [element])
 }

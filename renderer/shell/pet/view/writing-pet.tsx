@@ -26,7 +26,7 @@ import {
   sharedArea,
   type Size,
 } from './place.ts'
-import { usePetIdleAction, usePetMotion, useStillWhileTyping } from './use-pet-motion.ts'
+import { usePetIdleAction, usePetMotion } from './use-pet-motion.ts'
 import { useSurroundings } from './use-surroundings.ts'
 
 interface WritingPetProps {
@@ -91,7 +91,6 @@ export function WritingPet({
   const surroundings = useSurroundings()
   const frame = useRef<HTMLElement>(null)
   const button = useRef<HTMLButtonElement>(null)
-  useStillWhileTyping(frame)
 
   const drag = useRef<Drag>(undefined)
   const isAfterDrag = useRef(false)

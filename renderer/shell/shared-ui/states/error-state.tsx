@@ -8,7 +8,7 @@ interface ErrorStateProps {
   /** The way on. */
   action?: ReactNode
   /** In place of an `action`, for what may well work the next time. */
-  retry?: () => Promise<unknown>
+  retry?: () => unknown
   className?: string
 }
 

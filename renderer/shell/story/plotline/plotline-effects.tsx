@@ -24,13 +24,7 @@ export function PlotlineEffects({ projectId, plotlineId }: { projectId: string; 
   const { value: effects, error, refresh } = usePlotlineEffects({ id: plotlineId, projectId })
   const [isWhole, setWhole] = useState(false)
   if (!effects) {
-    return (
-      error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('assets.plotlines.loadFailed')}
-        </ErrorState>
-      )
-    )
+    return error !== undefined && <ErrorState retry={refresh}>{t('assets.plotlines.loadFailed')}</ErrorState>
   }
   if (effects.length === 0)
     return <p className="text-(--color-text-secondary)">{t('assets.plotlines.noEffects')}</p>

@@ -84,11 +84,7 @@ export function AssetDetailSidebar({
           className="-me-2 self-end"
         />
       )}
-      {hasFailed && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={onRetry} />}>
-          {t('assets.detail.loadFailed')}
-        </ErrorState>
-      )}
+      {hasFailed && <ErrorState retry={onRetry}>{t('assets.detail.loadFailed')}</ErrorState>}
       {record && !record.asset && <p>{t('assets.detail.isGone')}</p>}
       {record?.asset && (
         <div lang={language} className="contents">
@@ -170,9 +166,7 @@ function ShownAsset({
           }
         >
           {record.graph === 'failed' && (
-            <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={onRetry} />}>
-              {t('assets.detail.relationsFailed')}
-            </ErrorState>
+            <ErrorState retry={onRetry}>{t('assets.detail.relationsFailed')}</ErrorState>
           )}
           {graph && (
             <AssetRelationshipGraphController

@@ -135,9 +135,7 @@ export function AssetGraphDetailPanel({
         </ul>
       </DetailSection>
       {!asset && error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-          {t('assets.detail.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('assets.detail.loadFailed')}</ErrorState>
       )}
       {asset === undefined && error === undefined && <LoadingState>{t('common.loading')}</LoadingState>}
     </>

@@ -145,11 +145,7 @@ export function AssetRelationshipGraphView({
                   )}
                   {error !== undefined && (
                     <div className="absolute inset-x-4 top-4 z-5">
-                      <ErrorState
-                        action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}
-                      >
-                        {t('assets.detail.relationsFailed')}
-                      </ErrorState>
+                      <ErrorState retry={refresh}>{t('assets.detail.relationsFailed')}</ErrorState>
                     </div>
                   )}
                 </div>

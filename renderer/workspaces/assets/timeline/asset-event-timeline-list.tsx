@@ -2,7 +2,7 @@ import { CalendarDays } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
-import { Button, Icon, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
+import { Icon, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import { cn, ErrorState, LoadingState, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { EventEraManager } from './event-era-manager.tsx'
 import { EventOrderConstraintsPanel } from './event-order-constraints-panel.tsx'
@@ -122,11 +122,7 @@ export function AssetEventTimelineList({
             {t(isChronology ? 'assets.timeline.description' : 'assets.timeline.revealDescription')}
           </p>
         </div>
-        {hasFailed && (
-          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-            {t('assets.timeline.loadFailed')}
-          </ErrorState>
-        )}
+        {hasFailed && <ErrorState retry={refresh}>{t('assets.timeline.loadFailed')}</ErrorState>}
         {moveError && (
           <StatusMessage tone="error" className="mt-3">
             {moveError}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
-import { Button, isImeKeyEvent, Popover, Text } from '../../../kit/index.ts'
+import { isImeKeyEvent, Popover, Text } from '../../../kit/index.ts'
 import {
   calendarParts,
   DailyGoalInput,
@@ -30,9 +30,7 @@ export function WritingProgress({ streakDays, now }: WritingProgressProps) {
     // Its own height from the start, or the shelf below would jump when the answer comes.
     <div className="flex min-h-[279px] flex-col gap-4 @max-[800px]:min-h-[145px] @max-[800px]:flex-row @max-[800px]:flex-wrap @max-[800px]:gap-x-12">
       {!progress && error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('dashboard.goal.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('dashboard.goal.loadFailed')}</ErrorState>
       )}
       {progress && (
         <>

@@ -52,11 +52,7 @@ export function LatestChapters({ project: { id: projectId, language } }: { proje
           />
         )}
       </div>
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('editor.loadFailed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('editor.loadFailed')}</ErrorState>}
       {chapters?.length === 0 && (
         <div className="flex flex-col items-start gap-3">
           <p>{t('editor.empty.title')}</p>

@@ -1,7 +1,7 @@
 import { Link } from '@tanstack/react-router'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { withoutTime } from '../../../../shared/research/index.ts'
-import { Button, Heading } from '../../../kit/index.ts'
+import { Heading } from '../../../kit/index.ts'
 import { ErrorState, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 
 /** The research reports that the assistant has drawn on for this novel. */
@@ -19,11 +19,7 @@ export function LinkedReports({ project: { id: projectId } }: { project: Project
       <Heading level={3} accessibilityLevel={2} id="linked-reports" className="pb-2">
         {t('novel.reports.title')}
       </Heading>
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('novel.reports.loadFailed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('novel.reports.loadFailed')}</ErrorState>}
       <ul>
         {reports.map(({ id, title, bookTitle, bookAuthor }) => (
           <li key={id} className="border-t border-(--color-border) py-1">

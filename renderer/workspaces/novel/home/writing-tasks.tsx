@@ -1,5 +1,5 @@
 import type { ProjectRecord, WritingTask } from '../../../../shared/novel/index.ts'
-import { Button, CheckboxInput, Heading } from '../../../kit/index.ts'
+import { CheckboxInput, Heading } from '../../../kit/index.ts'
 import { ErrorState, quillVane, useAction, useRead, useTranslation } from '../../../shell/index.ts'
 
 /** The steps that the author has set out for this novel. */
@@ -31,11 +31,7 @@ export function WritingTasks({ project: { id: projectId } }: { project: ProjectR
           </span>
         )}
       </div>
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('novel.tasks.loadFailed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('novel.tasks.loadFailed')}</ErrorState>}
       {change.error && <ErrorState>{change.error}</ErrorState>}
       <ul>
         {tasks.map((task) => (

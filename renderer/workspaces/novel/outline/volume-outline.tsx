@@ -72,9 +72,7 @@ export function VolumeOutline({ project }: { project: ProjectRecord }) {
         <GreyLines className="w-160 max-w-full" />
       </Delayed>
     ) : (
-      <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-        {t('editor.loadFailed')}
-      </ErrorState>
+      <ErrorState retry={refresh}>{t('editor.loadFailed')}</ErrorState>
     )
   }
   if (!shown) {
@@ -241,11 +239,7 @@ function VolumePlan({
         }
         onWrite={onWriteVolume}
       />
-      {!read && error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('editor.loadFailed')}
-        </ErrorState>
-      )}
+      {!read && error !== undefined && <ErrorState retry={refresh}>{t('editor.loadFailed')}</ErrorState>}
       {!read && error === undefined && (
         <Delayed>
           <GreyLines />

@@ -52,9 +52,7 @@ export function NovelRules({ project: { id: projectId, language } }: { project: 
             <LoadingState>{t('common.loading')}</LoadingState>
           </Delayed>
         ) : (
-          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-            {t('novel.settings.rulesLoadError')}
-          </ErrorState>
+          <ErrorState retry={refresh}>{t('novel.settings.rulesLoadError')}</ErrorState>
         ))}
       {rules !== undefined && isWriting && (
         <RulesEditor

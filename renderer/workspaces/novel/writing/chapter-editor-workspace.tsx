@@ -183,11 +183,7 @@ function NoChapter({ novel, onCreateChapter }: NoChapterProps) {
 function LoadFailure({ novel: { isLoaded, error, refresh } }: { novel: WrittenChapters }) {
   const { t } = useTranslation()
   if (isLoaded || error === undefined) return null
-  return (
-    <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>
-      {t('editor.loadFailed')}
-    </ErrorState>
-  )
+  return <ErrorState retry={refresh}>{t('editor.loadFailed')}</ErrorState>
 }
 
 /** The same functions for as long as the page is there; each does what the latest one would. */

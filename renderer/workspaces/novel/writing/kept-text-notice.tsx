@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { dropKeptText, followKeptTexts, readKeptTexts } from '../../../editor/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { CopyButton, StatusMessage, useTranslation } from '../../../shell/index.ts'
 
 const EXCERPT = 24
 
@@ -18,12 +18,7 @@ export function KeptTextNotice() {
       tone="warning"
       action={
         <>
-          <Button
-            variant="ghost"
-            size="sm"
-            label={t('editor.kept.copy')}
-            clickAction={() => navigator.clipboard.writeText(text)}
-          />
+          <CopyButton text={text} label={t('editor.kept.copy')} />
           <Button
             variant="ghost"
             size="sm"

@@ -120,11 +120,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
                 }}
               />
             </header>
-            {failed && !sources && (
-              <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-                {t('common.error.server')}
-              </ErrorState>
-            )}
+            {failed && !sources && <ErrorState retry={refresh}>{t('common.error.server')}</ErrorState>}
             {sources?.length === 0 && (
               <p className="border-y border-(--color-border) py-3 text-(--color-text-secondary)">
                 {t('deconstruction.create.empty')}

@@ -96,9 +96,7 @@ export function ReportLibrary() {
         />
       </div>
       {error !== undefined && !isLoading && !value && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-          {t('researchReferences.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('researchReferences.loadFailed')}</ErrorState>
       )}
       {(!value ? isLoading : value.total === 0 && value.cloudStatus === 'loading') && (
         <Delayed>

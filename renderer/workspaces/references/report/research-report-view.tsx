@@ -83,9 +83,7 @@ function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
           <ReportActions report={report} />
         </header>
         {notebook.failed && (
-          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={notebook.retry} />}>
-            {t('reportReader.notesLoadFailed')}
-          </ErrorState>
+          <ErrorState retry={notebook.retry}>{t('reportReader.notesLoadFailed')}</ErrorState>
         )}
         <ReportHero
           report={report}

@@ -1,6 +1,5 @@
 import { Link, useSearch } from '@tanstack/react-router'
 import type { TemplateSummary } from '../../../../shared/templates/index.ts'
-import { Button } from '../../../kit/index.ts'
 import {
   Delayed,
   ErrorState,
@@ -33,11 +32,7 @@ function OwnTemplates() {
   )
   return (
     <TemplateList nextCursor={value?.nextCursor ?? null}>
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-          {t('templates.list.failed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('templates.list.failed')}</ErrorState>}
       {!value && error === undefined && (
         <Delayed>
           <GreyLines className="mt-6" />

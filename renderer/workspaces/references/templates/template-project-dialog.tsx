@@ -39,9 +39,7 @@ export function TemplateProjectDialog({ templateId, title, onClose }: TemplatePr
       }
     >
       {failed ? (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={retry} />}>
-          {t('templates.existing.failed')}
-        </ErrorState>
+        <ErrorState retry={retry}>{t('templates.existing.failed')}</ErrorState>
       ) : loading ? (
         <LoadingState>{t('common.loading')}</LoadingState>
       ) : projects.length === 0 ? (

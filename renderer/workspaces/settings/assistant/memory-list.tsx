@@ -76,9 +76,7 @@ export function MemoryList<Memory extends UserMemory>({
   return (
     <div className="flex flex-col gap-3">
       {error !== undefined && !memories && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('settings.aiMemory.summaryUnavailable')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('settings.aiMemory.summaryUnavailable')}</ErrorState>
       )}
       {memories?.length === 0 && written === undefined && (
         <p className="text-(--color-text-secondary)">{t('settings.aiMemory.empty')}</p>

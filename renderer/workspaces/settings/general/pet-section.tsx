@@ -3,6 +3,7 @@ import { Button, Switch, TextInput } from '../../../kit/index.ts'
 import {
   isPetSize,
   LONGEST_PET_NAME,
+  type MessageKey,
   PET_IDS,
   PET_SIZES,
   type PetSize,
@@ -13,7 +14,12 @@ import {
 } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 
-const SWITCHES = ['motion', 'bubbles', 'writingProgress', 'hideInFocus'] as const
+const SWITCHES = [
+  { name: 'motion', description: 'pets.motionDescription' },
+  { name: 'bubbles', description: 'pets.bubblesDescription' },
+  { name: 'writingProgress', description: 'pets.writingProgressDescription' },
+  { name: 'hideInFocus' },
+] as const satisfies { name: string; description?: MessageKey }[]
 const SIZES = Object.keys(PET_SIZES) as PetSize[]
 
 /** Which animal keeps the author company, and how much it says. */
@@ -90,12 +96,14 @@ export function PetSettings() {
           </div>
         }
       />
-      <div className="flex flex-wrap justify-between gap-x-6 gap-y-3 border-t border-(--color-border) py-3">
-        {SWITCHES.map((name) => (
+      <div className="grid gap-x-8 gap-y-3 border-t border-(--color-border) py-3 @min-[520px]:grid-cols-2">
+        {SWITCHES.map(({ name, ...more }) => (
           <Switch
             key={name}
             size="sm"
             labelPosition="start"
+            labelSpacing="spread"
+            description={'description' in more ? t(more.description) : undefined}
             label={t(`pets.${name}`)}
             value={preferences[name]}
             onChange={(isOn) => patch({ [name]: isOn })}

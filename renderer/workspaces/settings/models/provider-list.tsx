@@ -26,9 +26,7 @@ export function ModelProviderSettings() {
   if (!isAuthenticated) return <SignInRow />
   if (!providers) {
     return error === undefined ? null : (
-      <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-        {t('settings.models.loadFailed')}
-      </ErrorState>
+      <ErrorState retry={refresh}>{t('settings.models.loadFailed')}</ErrorState>
     )
   }
   return (

@@ -41,11 +41,7 @@ export function DetailFrame({
         onClick={onBack}
         className="-ms-2 mb-2 self-start @min-[760px]/skills:hidden"
       />
-      {hasFailed && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={onRetry} />}>
-          {t('novel.settings.skills.bodyError')}
-        </ErrorState>
-      )}
+      {hasFailed && <ErrorState retry={onRetry}>{t('novel.settings.skills.bodyError')}</ErrorState>}
       {isLoading && (
         <Delayed>
           <LoadingState>{t('novel.settings.skills.bodyLoading')}</LoadingState>

@@ -32,9 +32,7 @@ export function NovelSkills({ project }: { project: ProjectRecord }) {
         <Button label={t('novel.settings.skills.manage')} onClick={() => void navigate({ to: '/skills' })} />
       </header>
       {novel.hasFailed && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={() => novel.retry()} />}>
-          {t('novel.settings.skills.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={() => novel.retry()}>{t('novel.settings.skills.loadFailed')}</ErrorState>
       )}
       {!groups && !novel.hasFailed && (
         <Delayed>

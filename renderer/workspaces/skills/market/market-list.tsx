@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { MARKETPLACE_ORDERS, type MarketplaceSkill } from '../../../../shared/skills/index.ts'
-import { Button, Icon } from '../../../kit/index.ts'
+import { Icon } from '../../../kit/index.ts'
 import {
   ErrorState,
   LANGUAGES,
@@ -104,9 +104,7 @@ function Market({ query, onQuery, openId, onOpen }: MarketListProps) {
         </div>
       </div>
       {error !== undefined && !found && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
-          {t('settings.skills.market.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('settings.skills.market.loadFailed')}</ErrorState>
       )}
       {!found && error === undefined && (
         <Delayed>

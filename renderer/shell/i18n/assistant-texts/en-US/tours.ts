@@ -15,7 +15,7 @@ export const tours = {
   'tour.feature.palette.title': 'Anywhere, quickly',
   'tour.feature.palette.body': 'Press {keys} and type the name of a novel, a chapter or a command.',
   'tour.feature.settings.title': 'Settings',
-  'tour.feature.settings.body': 'Models, keys and appearance are here.',
+  'tour.feature.settings.body': 'Models, keys and appearance are here. The writing pet waits here, too.',
   'tour.assets.filters.title': 'All of your story',
   'tour.assets.filters.body':
     'People, places, things, groups, events and rules. Choose a kind to see it alone.',

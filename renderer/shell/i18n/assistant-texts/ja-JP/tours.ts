@@ -15,7 +15,8 @@ export const tours = {
   'tour.feature.palette.title': 'どこへでもすぐに',
   'tour.feature.palette.body': '{keys} を押して、作品や章、コマンドの名前を入力します。',
   'tour.feature.settings.title': '設定',
-  'tour.feature.settings.body': 'モデル、ショートカット、外観はここにあります。',
+  'tour.feature.settings.body':
+    'モデル、ショートカット、外観はここにあります。執筆ペットもここで待っています。',
   'tour.assets.filters.title': '物語のすべて',
   'tour.assets.filters.body': '人物、場所、物、勢力、出来事、規則。種類を選ぶと、それだけが見えます。',
   'tour.assets.new.title': '新しく作る',

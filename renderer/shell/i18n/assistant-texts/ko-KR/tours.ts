@@ -14,7 +14,7 @@ export const tours = {
   'tour.feature.palette.title': '어디든 빠르게',
   'tour.feature.palette.body': '{keys}를 누르고 작품, 회차, 명령의 이름을 입력하세요.',
   'tour.feature.settings.title': '설정',
-  'tour.feature.settings.body': '모델, 단축키, 화면 모양은 여기 있습니다.',
+  'tour.feature.settings.body': '모델, 단축키, 화면 모양은 여기 있습니다. 집필 펫도 여기서 기다립니다.',
   'tour.assets.filters.title': '이야기의 모든 것',
   'tour.assets.filters.body': '인물, 장소, 물건, 세력, 사건, 규칙. 종류를 고르면 그것만 보입니다.',
   'tour.assets.new.title': '새로 만들기',

@@ -14,7 +14,7 @@ export const tours = {
   'tour.feature.palette.title': 'ไปไหนก็เร็ว',
   'tour.feature.palette.body': 'กด {keys} แล้วพิมพ์ชื่อนิยาย ตอน หรือคำสั่ง',
   'tour.feature.settings.title': 'การตั้งค่า',
-  'tour.feature.settings.body': 'โมเดล ปุ่มลัด และหน้าตาอยู่ที่นี่',
+  'tour.feature.settings.body': 'โมเดล ปุ่มลัด และหน้าตาอยู่ที่นี่ สัตว์เลี้ยงคู่เขียนก็รออยู่ที่นี่',
   'tour.assets.filters.title': 'ทุกอย่างในเรื่อง',
   'tour.assets.filters.body': 'ตัวละคร สถานที่ สิ่งของ กลุ่ม เหตุการณ์ และกฎ เลือกประเภทเพื่อดูเฉพาะประเภทนั้น',
   'tour.assets.new.title': 'สร้างใหม่',

@@ -15,7 +15,7 @@ export const tours = {
   'tour.feature.palette.title': 'Đến đâu cũng nhanh',
   'tour.feature.palette.body': 'Nhấn {keys} rồi gõ tên tác phẩm, chương hoặc lệnh.',
   'tour.feature.settings.title': 'Cài đặt',
-  'tour.feature.settings.body': 'Mô hình, phím tắt và giao diện ở đây.',
+  'tour.feature.settings.body': 'Mô hình, phím tắt và giao diện ở đây. Thú cưng cũng đợi ở đây.',
   'tour.assets.filters.title': 'Mọi thứ trong truyện',
   'tour.assets.filters.body':
     'Nhân vật, nơi chốn, đồ vật, thế lực, sự kiện và quy luật. Chọn một loại để chỉ xem loại đó.',

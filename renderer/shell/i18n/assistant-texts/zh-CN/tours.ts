@@ -12,7 +12,7 @@ export const tours = {
   'tour.feature.palette.title': '去哪里都快',
   'tour.feature.palette.body': '按 {keys}，写下作品、章节或命令的名字。',
   'tour.feature.settings.title': '设置',
-  'tour.feature.settings.body': '模型、快捷键和外观都在这里。',
+  'tour.feature.settings.body': '模型、快捷键和外观都在这里，写作宠物也在这里等你。',
   'tour.assets.filters.title': '故事里的一切',
   'tour.assets.filters.body': '人物、地点、物品、势力、事件和规则。点一类，只看这一类。',
   'tour.assets.new.title': '新建一个',

@@ -1,6 +1,6 @@
 import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
 import { FORESHADOW_STATUSES, type ForeshadowStatus } from '../../../../../shared/story/index.ts'
-import { Badge, type BadgeVariant, Button } from '../../../../kit/index.ts'
+import { Badge, type BadgeVariant } from '../../../../kit/index.ts'
 import {
   cn,
   Delayed,
@@ -33,11 +33,7 @@ export function ForeshadowView({ project: { id: projectId, language } }: { proje
     projectId,
   })
   if (error !== undefined) {
-    return (
-      <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-        {t('assets.plotlines.loadFailed')}
-      </ErrorState>
-    )
+    return <ErrorState retry={refresh}>{t('assets.plotlines.loadFailed')}</ErrorState>
   }
   if (!lines) {
     return (

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
 import type { ListedPlotline, PlotlineAssetLink } from '../../../../../shared/story/index.ts'
-import { Button, Heading, Icon } from '../../../../kit/index.ts'
+import { Heading, Icon } from '../../../../kit/index.ts'
 import {
   Delayed,
   ErrorState,
@@ -42,9 +42,7 @@ export function PlotlineView({ project }: { project: ProjectRecord }) {
   const { open, closed } = useMemo(() => arrangePlotlines(value?.plotlines ?? []), [value])
   const linksOf = useMemo(() => linksByPlotline(value?.links ?? []), [value])
   const failure = error !== undefined && (
-    <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-      {t('assets.plotlines.loadFailed')}
-    </ErrorState>
+    <ErrorState retry={refresh}>{t('assets.plotlines.loadFailed')}</ErrorState>
   )
   if (!value) {
     return (

@@ -104,7 +104,7 @@ export function ChapterRevisionDialog({
           ) : (
             <div className="grow px-8 pt-6">
               {failed ? (
-                <ErrorState action={<Button label={t('common.retry')} clickAction={failed.refresh} />}>
+                <ErrorState retry={failed.refresh}>
                   {t(failed === present ? 'editor.openFailed' : 'editor.sidePanel.revisionLoadFailed')}
                 </ErrorState>
               ) : (

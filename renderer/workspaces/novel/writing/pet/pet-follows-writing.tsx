@@ -19,19 +19,17 @@ interface PetFollowsWritingProps {
   saving: ValueStore<Saving>
 }
 
-/** Tells the pet how the writing goes. It follows each key, so it draws nothing. */
-export function PetFollowsWriting({
-  projectId,
-  chapterId,
-  target,
-  countsWords,
-  counted,
-  saving,
-}: PetFollowsWritingProps) {
+/** Tells the pet how the writing goes, where it is there and the author wants it to know. */
+export function PetFollowsWriting(props: PetFollowsWritingProps) {
+  const follows = usePetStore(({ preferences }) => preferences.enabled && preferences.writingProgress)
+  return follows && <Following {...props} />
+}
+
+/** It follows each key, so it draws nothing. */
+function Following({ projectId, chapterId, target, countsWords, counted, saving }: PetFollowsWritingProps) {
   const [visitId] = useState(() => crypto.randomUUID())
   const count = useSyncExternalStore(counted.subscribe, counted.getSnapshot)
   const savedAt = useSyncExternalStore(saving.subscribe, () => saving.getSnapshot().lastLocalSaveAt)
-  const follows = usePetStore(({ preferences }) => preferences.enabled && preferences.writingProgress)
   usePetWritingProgress({
     visitId,
     projectId,
@@ -40,8 +38,7 @@ export function PetFollowsWriting({
     target,
     countsWords,
     savedAt,
-    follows,
   })
-  usePetWritingSession(visitId, follows)
+  usePetWritingSession(visitId)
   return null
 }

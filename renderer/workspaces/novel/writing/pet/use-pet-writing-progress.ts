@@ -16,8 +16,6 @@ interface WrittenChapter extends Omit<PetWritingProgress, 'current' | 'today'> {
   /** Absent until the editor has counted. */
   current: number | undefined
   savedAt: number | null
-  /** The author wants the pet to. */
-  follows: boolean
 }
 
 export function usePetWritingProgress({
@@ -28,13 +26,12 @@ export function usePetWritingProgress({
   target,
   countsWords,
   savedAt,
-  follows,
 }: WrittenChapter): void {
   const { publish, clear } = usePetWritingStore.getState()
   const dailyTarget = useAppPreferencesStore(({ preferences }) => preferences.dailyWordTarget)
-  const overview = useOverview(follows, `${chapterId} ${savedAt} ${dailyTarget}`, savedAt === null)
+  const overview = useOverview(`${chapterId} ${savedAt} ${dailyTarget}`, savedAt === null)
   const date = localDate()
-  const isOfToday = follows && overview?.date === date && overview.dailyTarget === dailyTarget
+  const isOfToday = overview?.date === date && overview.dailyTarget === dailyTarget
   const written = isOfToday ? overview.todayNetWordCount : undefined
   useEffect(() => {
     if (current === undefined) return
@@ -45,14 +42,9 @@ export function usePetWritingProgress({
 }
 
 /** What was written today in all novels. It is read anew with each `occasion`. */
-function useOverview(
-  isEnabled: boolean,
-  occasion: string,
-  isFirst: boolean,
-): WritingStatsOverview | undefined {
+function useOverview(occasion: string, isFirst: boolean): WritingStatsOverview | undefined {
   const [overview, setOverview] = useState<WritingStatsOverview>()
   useEffect(() => {
-    if (!isEnabled) return undefined
     let latest = 0
     const read = async () => {
       if (document.visibilityState === 'hidden') return
@@ -71,7 +63,7 @@ function useOverview(
       clearInterval(timer)
       document.removeEventListener('visibilitychange', refresh)
     }
-  }, [isEnabled, occasion, isFirst])
+  }, [occasion, isFirst])
   return overview
 }
 

@@ -6,9 +6,8 @@ const TICK_MS = 15_000
 const ACTIVITIES = ['input', 'keydown', 'pointerdown', 'scroll'] as const
 
 /** Keeps the pet's clock by what the author does in the chapter. */
-export function usePetWritingSession(visitId: string, isActive: boolean): void {
+export function usePetWritingSession(visitId: string): void {
   useEffect(() => {
-    if (!isActive) return undefined
     const { startSession, updateSession, stopSession } = usePetWritingStore.getState()
     const isForeground = () => document.visibilityState === 'visible' && document.hasFocus()
     const tell = (isActivity: boolean) => updateSession(visitId, Date.now(), isForeground(), isActivity)
@@ -32,5 +31,5 @@ export function usePetWritingSession(visitId: string, isActive: boolean): void {
       clearInterval(timer)
       stopSession(visitId)
     }
-  }, [visitId, isActive])
+  }, [visitId])
 }

@@ -85,11 +85,7 @@ export function ChapterReportPanel({
         />
       </header>
       <div className="min-h-0 grow overflow-y-auto px-5 pb-8 [scrollbar-width:none]">
-        {error !== undefined && (
-          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-            {t('editor.report.loadFailed')}
-          </ErrorState>
-        )}
+        {error !== undefined && <ErrorState retry={refresh}>{t('editor.report.loadFailed')}</ErrorState>}
         {report ? (
           <>
             {report.wordCountBand && (

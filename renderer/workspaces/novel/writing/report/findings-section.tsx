@@ -34,11 +34,7 @@ export function FindingsSection({ chapter, language, issues, report, onLocate }:
   const open = findings.find(({ id }) => id === chosenId) ?? findings[0]
   return (
     <ReportSection title={t('editor.report.issues')} count={findings.length}>
-      {error !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('editor.report.issuesFailed')}
-        </ErrorState>
-      )}
+      {error !== undefined && <ErrorState retry={refresh}>{t('editor.report.issuesFailed')}</ErrorState>}
       <ReviewState chapter={chapter} review={report} isClean={isClean} />
       {findings.length > 0 && (
         <ul className="flex flex-col gap-1">

@@ -67,9 +67,7 @@ export function ReportProjectDialog({ report, onClose }: ReportProjectDialogProp
             <p role="status">{t('common.loading')}</p>
           </Delayed>
         ) : failed ? (
-          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={retry} />}>
-            {t('templates.projectDialog.loadFailed')}
-          </ErrorState>
+          <ErrorState retry={retry}>{t('templates.projectDialog.loadFailed')}</ErrorState>
         ) : projects.length === 0 ? (
           <p>{t('templates.projectDialog.empty')}</p>
         ) : (

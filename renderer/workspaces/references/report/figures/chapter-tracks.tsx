@@ -1,10 +1,10 @@
 import { type KeyboardEvent, memo, type PointerEvent, useState } from 'react'
 import { Tooltip, useTranslation } from '../../../../shell/index.ts'
+import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { chapterName } from '../panels/coverage.ts'
 import { chapterAt, chapterTicks, type MeasuredChapter } from './chapter-axis.ts'
 import { Glyph, type GlyphName } from './glyph.tsx'
 import { barsPath, heatPaths } from './shapes.ts'
-import { useMeasuredWidth } from './use-measured-width.ts'
 
 interface TrackOf<Kind extends string> {
   kind: Kind
@@ -39,7 +39,7 @@ interface ChapterTracksProps {
 
 /** What a book does from chapter to chapter, one row below the other. */
 export function ChapterTracks({ chapters, tracks, label }: ChapterTracksProps) {
-  const [plot, width] = useMeasuredWidth<HTMLDivElement>()
+  const [plot, width] = useMeasuredWidth()
   const [focused, setFocused] = useState<number>()
   const last = chapters.length - 1
   const look = ({ clientX, currentTarget }: PointerEvent) => {

@@ -1,9 +1,9 @@
 import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
+import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { lanes, type Pin } from './chapter-axis.ts'
 import { namedChapter } from './named.ts'
 import { ReportFigure } from './report-figure.tsx'
-import { useMeasuredWidth } from './use-measured-width.ts'
 
 const LANE_PX = 20
 const STRIP_PX = 16
@@ -11,7 +11,7 @@ const STRIP_PX = 16
 /** Where the first chapter brings in whom and what, over its paragraphs. */
 export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
   const { t, lang } = useTranslation()
-  const [plot, width] = useMeasuredWidth<HTMLDivElement>()
+  const [plot, width] = useMeasuredWidth()
   const { chapters, entities = [] } = snapshot.statistics
   const [chapter] = chapters
   if (!chapter?.paragraphs?.length) return null

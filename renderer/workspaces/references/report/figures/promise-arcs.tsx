@@ -1,8 +1,8 @@
 import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
+import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { chapterTicks, columnOf } from './chapter-axis.ts'
 import { ReportFigure } from './report-figure.tsx'
-import { useMeasuredWidth } from './use-measured-width.ts'
 
 const TALLEST_PX = 96
 const LABEL_PX = 16
@@ -10,7 +10,7 @@ const LABEL_PX = 16
 /** From the chapter in which readers are promised something to the one in which they get it. */
 export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
   const { t } = useTranslation()
-  const [plot, width] = useMeasuredWidth<HTMLDivElement>()
+  const [plot, width] = useMeasuredWidth()
   const { promises = [], statistics } = snapshot
   const { chapters } = statistics
   if (promises.length === 0 || chapters.length === 0) return null

@@ -1,6 +1,5 @@
-import type { ReadingScope, ResearchReportStatistics } from '../../../../../shared/research/index.ts'
-
-export type MeasuredChapter = ResearchReportStatistics['chapters'][number]
+import type { ReadingScope } from '../../../../../shared/research/index.ts'
+import type { MeasuredChapter } from '../figures/chapter-axis.ts'
 
 export interface CoverageCell {
   ordinal: number

@@ -1,7 +1,8 @@
 import { type PointerEvent, useMemo, useState } from 'react'
 import type { ReadingScope } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
-import { chapterName, type CoverageCell, coverageCells, type MeasuredChapter } from './coverage.ts'
+import type { MeasuredChapter } from '../figures/chapter-axis.ts'
+import { chapterName, type CoverageCell, coverageCells } from './coverage.ts'
 
 interface ReadingCoverageProps {
   scope: ReadingScope

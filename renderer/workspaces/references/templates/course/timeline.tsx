@@ -1,8 +1,9 @@
 import { TriangleAlert } from 'lucide-react'
-import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type PointerEvent, useState } from 'react'
 import type { NarrativeRole, TemplateBeat, TemplatePhase } from '../../../../../shared/templates/index.ts'
-import { Icon, observeResize } from '../../../../kit/index.ts'
+import { Icon } from '../../../../kit/index.ts'
 import { cn, templateWords, useTranslation } from '../../../../shell/index.ts'
+import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { useTemplateEditing } from '../fields/editing-context.ts'
 import { moveBeat, type PlacedBeat, placeBeats, tooLateFor } from './beats.ts'
 
@@ -31,12 +32,7 @@ interface TimelineProps {
 }
 
 export function Timeline({ beats, phases, tracks, range, selected, onSelect, onMove }: TimelineProps) {
-  const plot = useRef<HTMLDivElement>(null)
-  const [width, setWidth] = useState(600)
-  useLayoutEffect(() => {
-    const { current } = plot
-    return current ? observeResize(current, () => setWidth(current.clientWidth)) : undefined
-  }, [])
+  const [plot, width] = useMeasuredWidth()
   const [low, high] = range
   const lines = phases.map(({ start }) => start).filter((start) => start > low && start < high)
   return tracks.map(({ id, title }, number) => {
