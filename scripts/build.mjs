@@ -13,7 +13,7 @@ const builds = [
   {
     config: 'vite.main.config.ts',
     made: 'dist/main/index.js',
-    from: ['skills', 'main', 'desktop', 'shared', 'bridge', 'proto', 'backend', 'resources'],
+    from: ['skills', 'main', 'desktop', 'shared', 'bridge', 'proto', 'backend', 'resources', 'templates'],
   },
   { config: 'vite.bridge.config.ts', made: 'dist/bridge/bridge.js', from: ['bridge', 'shared'] },
 ]

@@ -1,12 +1,16 @@
 import { createGrpcTransport } from '@connectrpc/connect-node'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
+import type { OfficialPairMessage } from '../../../proto/index.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
 import { setPushTargets } from '../../ipc/index.ts'
 import { researchSubsystem } from '../../research/index.ts'
 import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
 import { templatesSubsystem } from '../../templates/index.ts'
 import { webSubsystem } from '../index.ts'
+import { askCatalogue } from './client.ts'
+import { listOfficialBooks } from './directory.ts'
+import { mapPair } from './pairs.ts'
 
 const here = vi.hoisted(() => ({ transport: undefined as unknown }))
 vi.mock('../../shell/index.ts', async (original) => ({
@@ -66,4 +70,56 @@ test('every official template can be copied, each in the author’s language, an
   }
   disconnect()
   expect(await list('en-US')).toEqual(english)
+})
+
+const library = () => askAsPage('researchBooksList', { filter: 'official' })
+const heard = () => vi.waitFor(() => expect(pushes).toContain('rankingsChanged'), 5000)
+
+test('official reports join the list when they come, and one that was opened stays without the service', async () => {
+  expect(await library()).toMatchObject({ total: 0, cloudStatus: 'loading' })
+  await heard()
+  const listed = await library()
+  expect(listed.cloudStatus).toBe('available')
+  const english = listed.items.find(({ language }) => language === 'en-US')!
+  expect(english).toMatchObject({ bookTitle: 'Persuasion', origin: 'official', reportId: null })
+
+  const { report, template } = await askAsPage('researchBooksOfficial', english.official!)
+  expect(report).toMatchObject({ origin: 'official', bookTitle: 'Persuasion' })
+  expect(template.id).toBe(english.official!.pairId)
+  disconnect()
+  expect((await askAsPage('researchBooksOfficial', english.official!)).report.id).toBe(report.id)
+  expect((await library()).items.map(({ reportId }) => reportId)).toContain(report.id)
+})
+
+test('a service that is out of reach is told once, and asked again only by somebody who wants to know', async () => {
+  disconnect()
+  expect((await library()).cloudStatus).toBe('loading')
+  await heard()
+  expect((await library()).cloudStatus).toBe('unavailable')
+  expect((await askAsPage('researchBooksList', { filter: 'mine' })).cloudStatus).toBe('notRequested')
+  expect(pushes).toHaveLength(1)
+})
+
+async function publishedPair(): Promise<OfficialPairMessage> {
+  const { books } = await listOfficialBooks(database)
+  const { bookId, pairId } = books.find(({ reportLanguage }) => reportLanguage === 'en-US')!
+  const { pair } = await askCatalogue((catalogue, options) =>
+    catalogue.getPublishedOfficialPair({ bookId, pairId }, options),
+  )
+  return pair!
+}
+
+test.each<[string, (pair: OfficialPairMessage) => void]>([
+  ['another report', ({ content }) => (content!.reportJson = content!.reportJson.replace('Anne', 'Emma'))],
+  [
+    'another template',
+    ({ content }) => (content!.templateJson = content!.templateJson.replace('Clara', 'Emma')),
+  ],
+  ['another language', ({ content }) => (content!.reportLanguage = 'ja-JP')],
+  ['no report', (pair) => (pair.content = undefined)],
+])('%s than the one that was announced is refused', async (_what, spoil) => {
+  const pair = await publishedPair()
+  expect(mapPair(pair).book.bookId).toBe(pair.summary!.bookId)
+  spoil(pair)
+  expect(() => mapPair(pair)).toThrow()
 })
