@@ -9,10 +9,16 @@ import {
 } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 
+/** Null before anybody has needed it. */
+export function findDeviceId(connection: Connection): string | null {
+  const known = readSetting(connection, SETTING_KEYS.deviceId)
+  return typeof known === 'string' && known ? known : null
+}
+
 /** This device's id within the account's data; made on first use, so it belongs into a write task. */
 export function getOrCreateDeviceId(connection: Connection, env: Env = systemEnv): string {
-  const known = readSetting(connection, SETTING_KEYS.deviceId)
-  if (typeof known === 'string' && known) return known
+  const known = findDeviceId(connection)
+  if (known !== null) return known
   const id = env.uuid()
   writeSetting(connection, SETTING_KEYS.deviceId, id, env)
   return id

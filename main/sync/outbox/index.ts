@@ -65,6 +65,7 @@ export {
 export {
   bindVaultOwner,
   ensureLocalDevice,
+  findDeviceId,
   getOrCreateDeviceId,
   getVaultOwner,
   isSyncOn,

@@ -2,7 +2,6 @@ import { type Connection, statement } from '../../runtime/index.ts'
 import {
   type EntityTable,
   entityIdOf,
-  METADATA_ENTITY_REGISTRY,
   readKnownCopy,
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
@@ -11,11 +10,9 @@ import type { SyncWorkBudget } from '../runs/budget.ts'
 import { BACKFILL_MS, BACKFILL_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { queueWholeRow } from './queue-row.ts'
+import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
 
-interface BackfillProgress {
-  tableIndex: number
-  /** The keys of the last row that was looked at, as JSON; empty at a table's start. */
-  afterKey: string
+interface BackfillProgress extends TablePlace {
   complete: 0 | 1
 }
 
@@ -55,43 +52,26 @@ export function backfillMetadataPage(connection: Connection, sync: RowSync): num
   const { session, env } = sync
   const owner = session.userId
   const end = env.monotonic() + BACKFILL_MS
-  let { tableIndex, afterKey } = readProgress(connection, owner)
+  let place: TablePlace = readProgress(connection, owner)
   let scanned = 0
-  while (tableIndex < SYNC_ENTITY_TABLES.length && scanned < BACKFILL_ROWS && env.monotonic() < end) {
-    const table = SYNC_ENTITY_TABLES[tableIndex]!
-    const rows = listRowsAfter(connection, table, afterKey)
-    for (const row of rows) {
-      if (scanned >= BACKFILL_ROWS || env.monotonic() > end) break
+  while (place.tableIndex < SYNC_ENTITY_TABLES.length && scanned < BACKFILL_ROWS && env.monotonic() < end) {
+    const table = SYNC_ENTITY_TABLES[place.tableIndex]!
+    const rows = listRowsAfter(connection, table, place.afterKey)
+    let looked = 0
+    while (looked < rows.length && scanned < BACKFILL_ROWS && (looked === 0 || env.monotonic() < end)) {
+      queueUnlessKnown(connection, table, entityIdOf(table, rows[looked]!), sync)
+      looked += 1
       scanned += 1
-      queueUnlessKnown(connection, table, entityIdOf(table, row), sync)
-      afterKey = JSON.stringify(Object.values(row))
     }
-    if (rows.length > 0) continue
-    tableIndex += 1
-    afterKey = ''
+    place = placeBehind(place, rows.slice(0, looked))
   }
   connection
     .prepare(
       `INSERT OR REPLACE INTO sync_backfill_state (owner_user_id, run_kind, table_index, after_key, complete)
        VALUES (?, 'initial', ?, ?, ?)`,
     )
-    .run(owner, tableIndex, afterKey, Number(tableIndex === SYNC_ENTITY_TABLES.length))
+    .run(owner, place.tableIndex, place.afterKey, Number(place.tableIndex === SYNC_ENTITY_TABLES.length))
   return scanned
-}
-
-/** The keys of some rows of a table, in their order. */
-export function listRowsAfter(
-  connection: Connection,
-  table: EntityTable,
-  afterKey: string,
-): Record<string, string>[] {
-  const { pkColumns } = METADATA_ENTITY_REGISTRY[table]
-  const keys = pkColumns.join(', ')
-  const after = afterKey ? `WHERE (${keys}) > (${pkColumns.map(() => '?').join(', ')})` : ''
-  return statement(
-    connection,
-    `SELECT ${keys} FROM ${table} ${after} ORDER BY ${keys} LIMIT ${BACKFILL_ROWS}`,
-  ).all(...(afterKey ? (JSON.parse(afterKey) as string[]) : [])) as Record<string, string>[]
 }
 
 function queueUnlessKnown(

@@ -9,29 +9,26 @@ import {
   SYNC_ENTITY_TABLES,
 } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
-import { listRowsAfter } from './backfill.ts'
 import { ROW_CHECK_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { queueWholeRow } from './queue-row.ts'
+import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
 
-interface Position {
-  tableIndex: number
-  /** The keys of the last row that was looked at, as JSON; empty at a table's start. */
-  afterKey: string
+interface Position extends TablePlace {
   completedAt: number
 }
 
 /** Once a day: whatever the cloud has lost of what it had goes there again. Goes on in the next run where the budget ends this one. */
 export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
   const { db, session, fence, env } = sync
-  let { tableIndex, afterKey, completedAt } = db.read((connection) =>
-    readPosition(connection, session.userId),
-  )
-  const isUnderWay = tableIndex > 0 || afterKey !== ''
+  const { completedAt, ...begun } = db.read((connection) => readPosition(connection, session.userId))
+  let place: TablePlace = begun
+  const isUnderWay = place.tableIndex > 0 || place.afterKey !== ''
   // A clock that was wrong for a while must not put this off for as long.
   if (!isUnderWay && Math.abs(env.now() - completedAt) < ROW_CHECK_MS) return
-  while (tableIndex < SYNC_ENTITY_TABLES.length && budget.canStart()) {
-    const table = SYNC_ENTITY_TABLES[tableIndex]!
+  while (place.tableIndex < SYNC_ENTITY_TABLES.length && budget.canStart()) {
+    const table = SYNC_ENTITY_TABLES[place.tableIndex]!
+    const { afterKey } = place
     const keys = db.read((connection) => listRowsAfter(connection, table, afterKey))
     const known = db.read((connection) =>
       keys
@@ -40,21 +37,17 @@ export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<
     )
     const { missing } =
       known.length > 0 ? await fence.call(() => session.rows.inspect(table, known)) : { missing: [] }
-    const last = keys.at(-1)
-    if (last) afterKey = JSON.stringify(Object.values(last))
-    else {
-      tableIndex += 1
-      afterKey = ''
-    }
+    const next = placeBehind(place, keys)
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       for (const localId of missing) sendAgain(connection, table, localId, sync)
-      const isDone = tableIndex === SYNC_ENTITY_TABLES.length
+      const isDone = next.tableIndex === SYNC_ENTITY_TABLES.length
       const position = isDone
         ? { tableIndex: 0, afterKey: '', completedAt: env.now() }
-        : { tableIndex, afterKey, completedAt }
+        : { ...next, completedAt }
       writePosition(connection, session.userId, position)
     }, 'streamed')
+    place = next
     budget.account(keys.length)
     await budget.yield()
   }

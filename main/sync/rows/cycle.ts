@@ -3,15 +3,15 @@ import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
 import {
-  getOrCreateDeviceId,
   hasDueCloudDeletions,
   hasDueMetadataOperations,
   listOwedRowsOf,
   readFeedAnew,
 } from '../outbox/index.ts'
+import { beginRun } from '../runs/begin-run.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
-import { forgetFarRetries, runTrackedSync, type SyncScope } from '../runs/run-state.ts'
+import { runTrackedSync, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { backfillRows, owesBackfill } from './backfill.ts'
 import { checkRows } from './check-rows.ts'
@@ -75,10 +75,7 @@ export async function openRowSync(
     noteCleanUp: beginReconciliation,
     env,
   })
-  const deviceId = await db.writeTransaction((connection) => {
-    forgetFarRetries(connection, env.now())
-    return getOrCreateDeviceId(connection, env)
-  })
+  const deviceId = await beginRun(db, env)
   return { db, session, fence, deviceId, news, onPulled, env }
 }
 

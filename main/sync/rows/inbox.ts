@@ -10,39 +10,57 @@ import { type Receiver, takeInRow, UnusableRowError } from './take-in.ts'
 
 /** Rows of any other table wait for a program that knows what to do with them. */
 const APPLICABLE = JSON.stringify(Object.keys(LAYERS))
+const layerOf = ({ entityType }: ArrivedRow) => LAYERS[entityType as EntityTable]
 
-/** Keeps a pulled page until its rows are taken in. */
-export function landPage(connection: Connection, rows: readonly CloudRow[], env: Env): void {
-  for (const row of rows) {
-    statement(
-      connection,
-      `INSERT OR IGNORE INTO sync_remote_inbox (
-         entity_type, local_id, payload_json, version, deleted, permanently_deleted, updated_by_device_id,
-         content_hash, received_at
-       ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ).run(
-      row.entityType,
-      row.localId,
-      row.payloadJson,
-      row.version,
-      Number(row.deleted),
-      Number(row.permanentlyDeleted),
-      row.updatedByDeviceId,
-      row.contentHash,
-      env.now(),
-    )
-  }
+type ArrivedRow = Omit<CloudRow, 'updatedByDeviceId'>
+
+/**
+ * Takes in the first of some pulled rows, as many as one short write can, and answers the others. One that can't be taken in
+ * yet, since its parent is still to come, waits in the inbox.
+ */
+export function takeInSome(
+  connection: Connection,
+  rows: readonly CloudRow[],
+  receiver: Receiver,
+  news: PulledNews,
+): CloudRow[] {
+  const known = rows.filter((row) => layerOf(row) !== undefined)
+  for (const row of rows) if (layerOf(row) === undefined) keepInInbox(connection, row, receiver.env)
+  const { failures, done } = takeInGroups(connection, known, receiver, news)
+  for (const { row, error } of failures) keepInInbox(connection, row, receiver.env, error)
+  return known.slice(done)
 }
 
-interface InboxRow {
+function keepInInbox(connection: Connection, row: CloudRow, env: Env, error?: unknown): void {
+  statement(
+    connection,
+    `INSERT OR IGNORE INTO sync_remote_inbox (
+       entity_type, local_id, payload_json, version, deleted, permanently_deleted, updated_by_device_id,
+       content_hash, received_at, apply_state, attempts, last_error
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    row.entityType,
+    row.localId,
+    row.payloadJson,
+    row.version,
+    Number(row.deleted),
+    Number(row.permanentlyDeleted),
+    row.updatedByDeviceId,
+    row.contentHash,
+    env.now(),
+    stateAfter(error),
+    Number(error !== undefined),
+    error === undefined ? null : messageOf(error),
+  )
+}
+
+const stateAfter = (error: unknown) => (error instanceof UnusableRowError ? 'dead' : 'pending')
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : 'unknown')
+
+interface InboxRow extends Omit<ArrivedRow, 'deleted' | 'permanentlyDeleted'> {
   id: number
-  entityType: EntityTable
-  localId: string
-  payloadJson: string
-  version: number
   deleted: 0 | 1
   permanentlyDeleted: 0 | 1
-  contentHash: string | null
 }
 
 /**
@@ -55,7 +73,6 @@ export function applyPendingInboxBatch(
   news: PulledNews,
   budget: SyncWorkBudget,
 ): number {
-  const end = receiver.env.monotonic() + APPLY_MS
   const waiting = statement(
     connection,
     `SELECT id, entity_type AS entityType, local_id AS localId, payload_json AS payloadJson, version, deleted,
@@ -64,71 +81,90 @@ export function applyPendingInboxBatch(
      WHERE apply_state = 'pending' AND entity_type IN (SELECT value FROM json_each(?))
      ORDER BY attempts, id LIMIT ${APPLY_ROWS}`,
   ).all(APPLICABLE) as InboxRow[]
-  const inOrder = waiting.toSorted((one, other) => LAYERS[one.entityType]! - LAYERS[other.entityType]!)
-  let applied = 0
+  const rows = inOrder(
+    waiting.map((row) => ({
+      ...row,
+      deleted: row.deleted === 1,
+      permanentlyDeleted: row.permanentlyDeleted === 1,
+    })),
+  )
+  const { failures, done, bytes } = takeInGroups(connection, rows, receiver, news)
+  const failed = new Set(failures.map(({ row }) => row))
+  const applied = rows.slice(0, done).filter((row) => !failed.has(row))
+  statement(connection, 'DELETE FROM sync_remote_inbox WHERE id IN (SELECT value FROM json_each(?))').run(
+    JSON.stringify(applied.map(({ id }) => id)),
+  )
+  for (const { row, error } of failures)
+    statement(
+      connection,
+      'UPDATE sync_remote_inbox SET apply_state = ?, attempts = attempts + 1, last_error = ? WHERE id = ?',
+    ).run(stateAfter(error), messageOf(error), row.id)
+  budget.account(applied.length, bytes)
+  return applied.length
+}
+
+/** Parents first. */
+export const inOrder = <Row extends ArrivedRow>(rows: readonly Row[]): Row[] =>
+  rows.toSorted((one, other) => (layerOf(one) ?? 0) - (layerOf(other) ?? 0))
+
+interface Failure<Row> {
+  row: Row
+  error: unknown
+}
+
+/** Goes on for as long as nobody who types has to wait, and answers how far it has come. */
+function takeInGroups<Row extends ArrivedRow>(
+  connection: Connection,
+  rows: readonly Row[],
+  receiver: Receiver,
+  news: PulledNews,
+): { failures: Failure<Row>[]; done: number; bytes: number } {
+  const end = receiver.env.monotonic() + APPLY_MS
+  const failures: Failure<Row>[] = []
+  let done = 0
   let bytes = 0
-  for (let from = 0; from < inOrder.length; from += GROUP_ROWS) {
-    if (receiver.env.monotonic() > end || bytes > APPLY_BYTES) break
-    const group = inOrder.slice(from, from + GROUP_ROWS)
+  while (done < rows.length && bytes <= APPLY_BYTES && (done === 0 || receiver.env.monotonic() <= end)) {
+    const group = rows.slice(done, done + GROUP_ROWS)
     for (const { payloadJson } of group) bytes += payloadJson.length
-    applied += applyGroup(connection, group, receiver, news)
+    failures.push(...takeInGroup(connection, group, receiver, news))
+    done += group.length
   }
-  budget.account(applied, bytes)
-  return applied
+  return { failures, done, bytes }
 }
 
 /** A savepoint for each row would take longer than the rows, so that only those have one that lie beside a row that fails. */
-function applyGroup(
+function takeInGroup<Row extends ArrivedRow>(
   connection: Connection,
-  rows: readonly InboxRow[],
+  rows: readonly Row[],
   receiver: Receiver,
   news: PulledNews,
-): number {
+): Failure<Row>[] {
   statement(connection, 'SAVEPOINT inbox_rows').run()
   try {
-    for (const row of rows) applyInboxRow(connection, row, receiver, news)
-    const ids = JSON.stringify(rows.map(({ id }) => id))
-    statement(connection, 'DELETE FROM sync_remote_inbox WHERE id IN (SELECT value FROM json_each(?))').run(
-      ids,
-    )
+    for (const row of rows) takeInArrived(connection, row, receiver, news)
     statement(connection, 'RELEASE inbox_rows').run()
-    return rows.length
+    return []
   } catch (error) {
     statement(connection, 'ROLLBACK TO inbox_rows').run()
     statement(connection, 'RELEASE inbox_rows').run()
     const [only] = rows
-    if (only && rows.length === 1) {
-      noteFailure(connection, only, error)
-      return 0
-    }
+    if (only && rows.length === 1) return [{ row: only, error }]
     const middle = rows.length >> 1
-    return [rows.slice(0, middle), rows.slice(middle)]
-      .map((half) => applyGroup(connection, half, receiver, news))
-      .reduce((sum, count) => sum + count)
+    return [rows.slice(0, middle), rows.slice(middle)].flatMap((half) =>
+      takeInGroup(connection, half, receiver, news),
+    )
   }
 }
 
-function applyInboxRow(connection: Connection, row: InboxRow, receiver: Receiver, news: PulledNews): void {
+function takeInArrived(connection: Connection, row: ArrivedRow, receiver: Receiver, news: PulledNews): void {
   const payload = parsedJson(row.payloadJson)
   if (typeof payload !== 'object' || payload === null) throw new UnusableRowError('The row is no object.')
   const theirs = {
     ...row,
+    entityType: row.entityType as EntityTable,
     payload: payload as Record<string, unknown>,
-    deleted: row.deleted === 1,
-    permanentlyDeleted: row.permanentlyDeleted === 1,
   }
   if (takeInRow(connection, theirs, receiver)) news.note(theirs)
-}
-
-function noteFailure(connection: Connection, { id }: InboxRow, error: unknown): void {
-  statement(
-    connection,
-    'UPDATE sync_remote_inbox SET apply_state = ?, attempts = attempts + 1, last_error = ? WHERE id = ?',
-  ).run(
-    error instanceof UnusableRowError ? 'dead' : 'pending',
-    error instanceof Error ? error.message : 'unknown',
-    id,
-  )
 }
 
 /** Whether some rows have not been tried yet; any other waits for what has not come. */

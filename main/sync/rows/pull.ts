@@ -1,40 +1,75 @@
 import { type Connection, statement } from '../../runtime/index.ts'
+import type { CloudRow } from '../cloud/row-calls.ts'
 import { getSyncCursor, METADATA_CURSOR_SCOPE, notePullProgress, upsertSyncCursor } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
-import { applyPendingInboxBatch, hasFreshInboxRows, landPage } from './inbox.ts'
+import { applyPendingInboxBatch, hasFreshInboxRows, inOrder, takeInSome } from './inbox.ts'
 import { PULL_PAGE_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { noteInManifest } from './reconcile.ts'
 import type { Receiver } from './take-in.ts'
 
 /**
- * Brings in what other computers have written, page by page, and answers whether that was all. A page is kept together with
- * its cursor, so none is lost and none comes twice, wherever this ends.
+ * Brings in what other computers have written, page by page, and answers whether that was all. A page counts as read once its
+ * rows are taken in, or wait here: wherever this ends, none is lost. Those that come twice change nothing.
  */
 export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
   const { db, session, fence, deviceId, env } = sync
   let isOwed = true
   while (isOwed && budget.canStart()) {
-    const cursor = db.read((connection) => getSyncCursor(connection, METADATA_CURSOR_SCOPE)) ?? ''
+    const cursor = await openFeed(sync)
     const page = await fence.call((carried) => session.rows.pull(deviceId, cursor, PULL_PAGE_ROWS, carried))
+    await takeInPage(sync, page.rows, budget)
     await db.writeTransaction((connection) => {
       session.assertCurrent()
-      landPage(connection, page.rows, env)
+      // Somebody has let the feed begin anew, perhaps one of these rows.
+      if (getSyncCursor(connection, METADATA_CURSOR_SCOPE) === null) return
       noteInManifest(connection, session.userId, page.rows)
       upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, page.cursor, env)
       notePullProgress(connection, page.hasMore)
     }, 'streamed')
     await applyInbox(sync, budget)
-    // A row may have told that the feed has to be read from its start.
     isOwed = db.read(needsMore)
   }
   return !isOwed && !db.read(hasFreshInboxRows)
 }
 
+/** How far the feed has been read. Its beginning is written down, too, so that it shows when somebody wants it read anew. */
+async function openFeed({ db, session, env }: RowSync): Promise<string> {
+  const known = db.read((connection) => getSyncCursor(connection, METADATA_CURSOR_SCOPE))
+  if (known !== null) return known
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, '', env)
+    notePullProgress(connection, true)
+  }, 'streamed')
+  return ''
+}
+
+const receiverOf = ({ session, fence, deviceId, takesNothingAway, env }: RowSync): Receiver => ({
+  owner: session.userId,
+  deviceId,
+  generation: fence.carry().syncGeneration,
+  takesNothingAway,
+  env,
+})
+
+async function takeInPage(sync: RowSync, page: readonly CloudRow[], budget: SyncWorkBudget): Promise<void> {
+  const { db, session, news } = sync
+  const receiver = receiverOf(sync)
+  for (let rows = inOrder(page); rows.length > 0;) {
+    const before = rows
+    rows = await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      return takeInSome(connection, before, receiver, news)
+    }, 'streamed')
+    budget.account(before.length - rows.length)
+    await budget.yield()
+  }
+}
+
 async function applyInbox(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
-  const { db, session, fence, deviceId, news, takesNothingAway, env } = sync
-  const { syncGeneration: generation } = fence.carry()
-  const receiver: Receiver = { owner: session.userId, deviceId, generation, takesNothingAway, env }
+  const { db, session, news } = sync
+  const receiver = receiverOf(sync)
   let applied = 0
   do {
     applied = await db.writeTransaction((connection) => {

@@ -14,23 +14,20 @@ import {
 } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
-import { listRowsAfter } from './backfill.ts'
 import { LAYERS } from './layers.ts'
 import { DOUBT_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { keepForRecovery } from './recovery.ts'
+import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
 import { letNovelGo, replaceRow } from './take-in.ts'
 
 // The cloud cleans up now and then: it forgets what was deleted long ago, and with it that it was deleted. A computer that was
 // away would bring all of that back. So it reads the feed from its start, notes what there is, and whatever the cloud once had
 // and has no more is gone. Each step stands on the disk, and the next run goes on where the last one ended.
 
-interface Run {
+interface Run extends TablePlace {
   /** "doubted" for as long as nobody believes what the feed said, and "again" while it is read a second time. */
   phase: 'manifest' | 'doubted' | 'again' | 'absent'
-  tableIndex: number
-  /** The keys of the last row that was looked at, as JSON; empty at a table's start. */
-  afterKey: string
   updatedAt: number
 }
 
@@ -138,14 +135,14 @@ const TABLES = SYNC_ENTITY_TABLES.toSorted((one, other) => (LAYERS[one] ?? 0) - 
 /** Looks at some rows in one short write, and answers whether they were the last. */
 function applyAbsenceBatch(connection: Connection, sync: RowSync): boolean {
   const owner = sync.session.userId
-  let { tableIndex, afterKey } = readRun(connection, owner)!
-  const table = TABLES[tableIndex]
+  const run = readRun(connection, owner)!
+  const table = TABLES[run.tableIndex]
   if (!table) {
     connection.prepare('DELETE FROM metadata_reconciliation_runs WHERE owner_user_id = ?').run(owner)
     connection.prepare('DELETE FROM metadata_reconciliation_rows WHERE owner_user_id = ?').run(owner)
     return true
   }
-  const keys = listRowsAfter(connection, table, afterKey)
+  const keys = listRowsAfter(connection, table, run.afterKey)
   const listed = statement(
     connection,
     'SELECT 1 FROM metadata_reconciliation_rows WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?',
@@ -154,13 +151,7 @@ function applyAbsenceBatch(connection: Connection, sync: RowSync): boolean {
     const localId = entityIdOf(table, key)
     if (!listed.get(owner, table, localId)) settleAbsentRow(connection, { table, localId }, sync)
   }
-  const last = keys.at(-1)
-  if (last) afterKey = JSON.stringify(Object.values(last))
-  else {
-    tableIndex += 1
-    afterKey = ''
-  }
-  writeRun(connection, owner, { phase: 'absent', tableIndex, afterKey, updatedAt: sync.env.now() })
+  writeRun(connection, owner, { phase: 'absent', ...placeBehind(run, keys), updatedAt: sync.env.now() })
   return false
 }
 

@@ -53,17 +53,6 @@ export function syncRetryReady(connection: Connection, scope: SyncScope, now: nu
   return !run?.failure || (run.retryAt !== null && run.retryAt <= now)
 }
 
-/**
- * Nothing waits longer than the longest pause. What seems to was put off while the clock was ahead, and would wait until that
- * day comes.
- */
-export function forgetFarRetries(connection: Connection, now: number): void {
-  const far = now + BACKOFF_MAX_MS
-  statement(connection, 'UPDATE sync_run_state SET retry_at = ? WHERE retry_at > ?').run(now, far)
-  for (const outbox of ['sync_operations', 'cloud_deletion_outbox'])
-    statement(connection, `UPDATE ${outbox} SET next_attempt_at = 0 WHERE next_attempt_at > ?`).run(far)
-}
-
 export function recordSyncRunOutcome(
   connection: Connection,
   { ownerUserId, channel, scopeId }: SyncScope,

@@ -1,11 +1,11 @@
 import { type CloudTexts, forgetCloudTexts } from '../../novel/index.ts'
 import { type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset, isDatasetChange } from '../cloud/dataset.ts'
-import { getOrCreateDeviceId } from '../outbox/index.ts'
 import type { PulledNews } from '../rows/news.ts'
+import { beginRun } from '../runs/begin-run.ts'
 import { createSyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
-import { forgetFarRetries, recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
+import { recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies } from './check-bodies.ts'
 import { compactQuietStreams } from './compact.ts'
@@ -92,10 +92,7 @@ export class ChapterTextCycle {
       forget: (connection) => forgetCloudTexts(connection, null),
       env,
     })
-    const deviceId = await db.writeTransaction((connection) => {
-      forgetFarRetries(connection, env.now())
-      return getOrCreateDeviceId(connection, env)
-    })
+    const deviceId = await beginRun(db, env)
     return { db, documents, session, fence, deviceId, news, env }
   }
 

@@ -10,9 +10,8 @@ import {
   METADATA_ENTITY_REGISTRY,
   snapshotEntityPayload,
 } from '../../../main/sync/outbox/index.ts'
-import { applyPendingInboxBatch, hasFreshInboxRows, landPage } from '../../../main/sync/rows/inbox.ts'
+import { inOrder, takeInSome } from '../../../main/sync/rows/inbox.ts'
 import { PulledNews } from '../../../main/sync/rows/news.ts'
-import { createSyncWorkBudget } from '../../../main/sync/runs/budget.ts'
 import { median, timeOf } from '../figures.mjs'
 
 const ROWS = 10_000
@@ -65,12 +64,11 @@ const asset = (at: number) => ({
 async function pull(database: LocalDatabase, pages: readonly CloudRow[][]): Promise<void> {
   const receiver = { owner: 'author', deviceId: 'train', generation: 1, env: systemEnv }
   const news = new PulledNews(database)
-  for (const rows of pages) {
-    await database.writeTransaction((connection) => landPage(connection, rows, systemEnv), 'streamed')
-    while (database.read(hasFreshInboxRows)) {
-      const budget = createSyncWorkBudget()
-      await database.writeTransaction(
-        (connection) => applyPendingInboxBatch(connection, receiver, news, budget),
+  for (const page of pages) {
+    for (let rows = inOrder(page); rows.length > 0;) {
+      const before = rows
+      rows = await database.writeTransaction(
+        (connection) => takeInSome(connection, before, receiver, news),
         'streamed',
       )
     }
