@@ -1,5 +1,5 @@
 // `npm run torture`: kills the program two hundred times while three writers are at work and as often while an answer
-// streams, damages what it left on the disk, fills the disk, and counts the flushes behind each acknowledgement. A
+// streams, while two computers sync, and while their author decides between them, damages what it left on the disk, fills the disk, and counts the flushes behind each acknowledgement. A
 // number changes how often it kills.
 
 import { join } from 'node:path'
@@ -24,6 +24,11 @@ await main(async () => {
   const synced = await proofs.proveThatKilledSyncLosesNothing(writer, kills)
   console.log(
     `Killed ${kills} times while two computers wrote in one chapter: all ${synced} words are on both, once.`,
+  )
+  const decider = await compile(join(folder, 'decider.ts'))
+  const decided = await proofs.proveThatKilledDecisionsAreWhole(decider, kills)
+  console.log(
+    `Killed ${kills} times while its author decided between two texts: ${decided} decisions are whole.`,
   )
   const damaged = await proofs.proveThatDamageIsSetAside(victim, 500)
   console.log(`500 files, ${damaged} of them damaged: those are kept, the others are in the text.`)

@@ -6,6 +6,7 @@ import {
   proveThatAFullDiskIsTold,
   proveThatDamageIsSetAside,
   proveThatKilledAnswersGoOn,
+  proveThatKilledDecisionsAreWhole,
   proveThatKilledSyncLosesNothing,
   proveThatKillingLosesNothing,
 } from './index.ts'
@@ -52,3 +53,8 @@ test(
     expect(await proveThatKilledSyncLosesNothing(writer, 4)).toBeGreaterThan(0)
   },
 )
+
+test('a decision between two texts is saved whole, or not at all', { timeout: PATIENCE }, async () => {
+  const decider = await compile(join(import.meta.dirname, 'decider.ts'))
+  expect(await proveThatKilledDecisionsAreWhole(decider, 5)).toBeGreaterThan(0)
+})

@@ -5,7 +5,7 @@ import { basename, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { objectUrl } from '../../../shared/media/index.ts'
-import { createProject, updateProjectCover } from '../../novel/index.ts'
+import { createProject, updateProjectCover, withMediaObjectOperation } from '../../novel/index.ts'
 import { type MediaObjectKey, patchAppPreferences } from '../../shell/index.ts'
 import {
   bindVaultOwner,
@@ -137,3 +137,56 @@ test('nobody gets the pictures of another account, nor any without a proof', asy
   })
   expect(answer.status).toBe(401)
 })
+
+test('a picture that is chosen again while the cloud still deletes it is there in the end', async () => {
+  await chooseCover()
+  await syncPictures()
+  await desk.do((db) => {
+    enqueueMediaObjectDeletion(db, { storageKey: key })
+    updateProjectCover(db, projectId, null)
+  })
+  await desk.syncRows()
+  let chosen: Promise<void> | undefined
+  cloud.backend.cloud.isOut = (method) => {
+    if (method === 'DeleteMediaObject') chosen = withMediaObjectOperation(desk.db, key, chooseCover)
+    return false
+  }
+  await syncPictures()
+  await chosen
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
+  await desk.syncRows()
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
+})
+
+test.each(['images/upload-url', 'images/confirm', 'InspectMediaReplica', 'DeleteMediaObject'])(
+  'whoever signs out during "%s" finds everything as it was',
+  async (call) => {
+    await chooseCover()
+    if (call === 'DeleteMediaObject') {
+      await syncPictures()
+      await desk.do((db) => {
+        enqueueMediaObjectDeletion(db, { storageKey: key })
+        updateProjectCover(db, projectId, null)
+      })
+      await desk.syncRows()
+    } else {
+      // It was tried before, and now once more.
+      cloud.backend.cloud.isOut = (method) => method === 'images/upload-url'
+      await expect(syncPictures()).rejects.toThrow()
+      if (call === 'InspectMediaReplica') desk.all('DELETE FROM sync_replica_scan_state RETURNING 1')
+    }
+    const stored = () =>
+      ['media_upload_queue', 'cloud_deletion_outbox', 'sync_run_state', 'sync_replica_scan_state'].map(
+        (table) => desk.all(`SELECT * FROM ${table}`),
+      )
+    const before = stored()
+    cloud.backend.cloud.isOut = (method) => {
+      if (method === call) desk.session.revoke()
+      return false
+    }
+    await expect(syncPictures()).rejects.toThrow('has ended')
+    expect(stored()).toEqual(before)
+  },
+)

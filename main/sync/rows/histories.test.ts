@@ -232,7 +232,7 @@ function contentOf(computer: SyncedComputer): unknown[] {
 }
 
 test.each([2, 3])(
-  'whatever %i computers do to rows, all end equal and no words are lost',
+  'whatever %i computers do to rows, all end equal with one that comes late, and no words are lost',
   async (computers) => {
     await fc.assert(
       fc.asyncProperty(histories(computers), async (steps) => {
@@ -241,6 +241,8 @@ test.each([2, 3])(
           createProject(db, { title: history.newText(), language: 'en-US' }),
         )
         for (const step of steps) await history.live(step)
+        await history.settle()
+        history.computers.push(SyncedComputer.withSyncOn(cloud))
         await history.settle()
         expect(history.lost()).toEqual([])
       }),
