@@ -92,6 +92,30 @@ test('in a chapter that is open on both, each sees what the other writes', async
   expect((await prose(inTrain.page).innerText()).trim()).toBe(both)
 })
 
+const WRITTEN = 'Then: The lamp answered. Nobody had asked.灯'
+
+test('Chinese that is composed while the other computer writes in the same paragraph stays whole', async () => {
+  const { page } = atDesk
+  await prose(page).click()
+  await page.keyboard.press('Control+End')
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.imeSetComposition', { text: 'deng', selectionStart: 4, selectionEnd: 4 })
+  await prose(inTrain.page).click()
+  await inTrain.page.keyboard.press('Control+Home')
+  await inTrain.page.keyboard.type('Then: ')
+  const textAtDesk = () =>
+    atDesk.ask(async (api) => {
+      const [novel] = await api.listProjects()
+      const [chapter] = await api.listChapters({ projectId: novel!.id })
+      return (await api.getChapter({ id: chapter!.id }))?.plainText
+    })
+  await expect.poll(textAtDesk, { timeout: 60_000 }).toContain('Then: ')
+  await devtools.send('Input.insertText', { text: '灯' })
+  await devtools.detach()
+  for (const program of [atDesk, inTrain])
+    await prose(program.page).getByText(WRITTEN).waitFor({ timeout: 60_000 })
+})
+
 test('what was changed on each while the line was down is decided in the trash, for both', async () => {
   backend.cloud.isOut = () => true
   const rename = (program: Program, title: string) =>
@@ -144,7 +168,7 @@ test('a chapter that is deleted on one comes back on the other, where it is open
   await page.getByRole('button', { name: 'Restore', exact: true }).click()
   await page.getByText('This chapter was deleted elsewhere.').waitFor({ state: 'detached' })
   await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
-  expect((await prose(page).innerText()).trim()).toBe('The lamp answered. Nobody had asked.')
+  expect((await prose(page).innerText()).trim()).toBe(WRITTEN)
 })
 
 test('a novel that is deleted on one can be restored on the other, where somebody writes in it', async () => {
