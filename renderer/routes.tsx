@@ -59,8 +59,18 @@ const references = createRoute({
   }, 'CreativeReferencesWorkspace'),
   validateSearch: parseReferencesSearch,
   staticData: {
-    screenOf: ({ view, report, official, template, libraryPage, libraryOrigin, templateOrigin }) =>
-      [view, report, official, template, libraryPage, libraryOrigin, templateOrigin].join(),
+    screenOf: ({
+      view,
+      report,
+      official,
+      template,
+      libraryPage,
+      libraryOrigin,
+      templateOrigin,
+      chart,
+      snapshot,
+    }) =>
+      [view, report, official, template, libraryPage, libraryOrigin, templateOrigin, chart, snapshot].join(),
     keepsPlace: ({ report, official }) => (report ?? official) !== undefined,
   },
 })

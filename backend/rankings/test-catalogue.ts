@@ -49,7 +49,7 @@ export class TestCatalogue {
         publishedAt: '2026-12-30T04:00:00Z',
         freshness: 'fresh',
         batch: {
-          period: '2026-W52',
+          period: '2026-12-23/2026-12-29',
           capturedAt: '2026-12-29T22:00:00+08:00',
           entries: books.map((book, index) => ({
             rank: index + 1,

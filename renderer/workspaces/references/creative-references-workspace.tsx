@@ -2,8 +2,10 @@ import { useNavigate, useRouter, useSearch } from '@tanstack/react-router'
 import { Heading } from '../../kit/index.ts'
 import { lateView, Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
 import { OfficialTemplate } from './official/official-template.tsx'
-import { parseReferencesSearch, type ReferencesSearch } from './search.ts'
+import { useHasCharts } from './rankings/use-charts.ts'
+import { parseReferencesSearch } from './search.ts'
 import { TemplatePage } from './templates/template-page.tsx'
+import { useGoBack } from './use-go-back.ts'
 import { VIEWS } from './views.ts'
 
 const DeconstructionReportPage = lateView(
@@ -13,15 +15,6 @@ const DeconstructionReportPage = lateView(
 const OfficialResearchPage = lateView(
   async () => (await import('./official/official-research-page.tsx')).OfficialResearchPage,
 )
-
-/** The list comes back as it was left. Whoever has come by another way finds it, too. */
-function useGoBack() {
-  const router = useRouter()
-  return (list: ReferencesSearch) => {
-    if (router.state.location.state.cameFromList) router.history.back()
-    else void router.navigate({ to: '/references', search: list })
-  }
-}
 
 function OpenReport({ id }: { id: string }) {
   const router = useRouter()
@@ -47,6 +40,7 @@ export function CreativeReferencesWorkspace() {
   const openTemplate = (id: string) =>
     void navigate({ to: '/references', search: { view: 'templates', template: id } })
   const goBack = useGoBack()
+  const hasCharts = useHasCharts(view === 'rankings')
   if (official && book)
     return (
       <OfficialResearchPage
@@ -69,7 +63,8 @@ export function CreativeReferencesWorkspace() {
     )
   if (template) return <TemplatePage key={template} id={template} />
 
-  const open = VIEWS.find(({ id }) => id === view) ?? VIEWS[0]
+  const views = hasCharts ? VIEWS : VIEWS.filter(({ id }) => id !== 'rankings')
+  const open = views.find(({ id }) => id === view) ?? VIEWS[0]
   return (
     <section
       aria-labelledby="references-title"
@@ -79,7 +74,7 @@ export function CreativeReferencesWorkspace() {
         <Heading level={1} id="references-title" className="grow">
           {t('nav.references')}
         </Heading>
-        <open.Create />
+        {open.Create && <open.Create />}
       </header>
       <Tabs
         value={open.id}
@@ -89,10 +84,10 @@ export function CreativeReferencesWorkspace() {
       >
         <TabsList
           aria-label={t('nav.references')}
-          items={VIEWS.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
+          items={views.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
           className="-ms-3 mt-3"
         />
-        {VIEWS.map(({ id, List }) => (
+        {views.map(({ id, List }) => (
           <TabsPanel key={id} value={id} className="mt-4">
             <List />
           </TabsPanel>

@@ -14,6 +14,12 @@ test.each([
   [{ libraryPage: 2.5 }, {}],
   [{ libraryPage: 0 }, {}],
   [{ researchQuery: 'a'.repeat(400) }, { researchQuery: 'a'.repeat(300) }],
+  [
+    { market: 'all', officialOnly: true, chart: 'most-read', snapshot: id },
+    { market: 'all', officialOnly: true, chart: 'most-read', snapshot: id },
+  ],
+  [{ market: 'fr-FR', officialOnly: 'true', chart: 'Most', snapshot: 'latest', rankingUnavailable: 1 }, {}],
+  [{ chart: 'a'.repeat(61) }, {}],
   [{ templateSection: '' }, {}],
   [{ templatePages: [id, 4, 'a'.repeat(1000)] }, { templatePages: [id] }],
 ])('of the address %j the page keeps %j', (search, kept) => {

@@ -3,7 +3,7 @@
 
 import { isLanguage, type Language } from '../../../shared/text/index.ts'
 
-const VIEWS = ['library', 'templates'] as const
+const VIEWS = ['library', 'rankings', 'templates'] as const
 export type ReferencesViewId = (typeof VIEWS)[number]
 
 export const LIST_ORIGINS = ['mine', 'official'] as const
@@ -22,6 +22,15 @@ export interface ReferencesSearch {
   /** The official report that is open, and its book. */
   official?: string
   book?: string
+  /** Whose charts are listed. */
+  market?: Language | 'all'
+  /** Of the charts, only books with an official report. */
+  officialOnly?: true
+  /** The chart that is open, as it was published once. */
+  chart?: string
+  snapshot?: string
+  /** The chart that was to be opened is gone. */
+  rankingUnavailable?: true
   /** Of the book that is to be taken apart next. */
   revision?: string
   /** The report that is open. */
@@ -47,6 +56,11 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     libraryOrigin,
     official,
     book,
+    market,
+    officialOnly,
+    chart,
+    snapshot,
+    rankingUnavailable,
     revision,
     report,
     template,
@@ -62,6 +76,11 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     libraryOrigin: LIST_ORIGINS.find((known) => known === libraryOrigin),
     official: idOf(official),
     book: idOf(book),
+    market: market === 'all' || isLanguage(market) ? market : undefined,
+    officialOnly: officialOnly === true ? true : undefined,
+    chart: typeof chart === 'string' && /^[a-z0-9-]{1,60}$/.test(chart) ? chart : undefined,
+    snapshot: idOf(snapshot),
+    rankingUnavailable: rankingUnavailable === true ? true : undefined,
     revision: idOf(revision),
     report: idOf(report),
     template: template === NEW_TEMPLATE ? template : idOf(template),

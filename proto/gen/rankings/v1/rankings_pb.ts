@@ -441,7 +441,7 @@ export const RankingSnapshotSchema: GenMessage<RankingSnapshot> = /*@__PURE__*/
  */
 export type RankingBatch = Message<"rankings.v1.RankingBatch"> & {
   /**
-   * Such as "2026-W31".
+   * The days that it is about, such as "2026-12-23/2026-12-29".
    *
    * @generated from field: string period = 1;
    */

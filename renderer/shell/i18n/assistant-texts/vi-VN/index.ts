@@ -13,6 +13,7 @@ import { official } from './official.ts'
 import { pane } from './pane.ts'
 import { pets } from './pets.ts'
 import { plans } from './plans.ts'
+import { rankings } from './rankings.ts'
 import { reports } from './reports.ts'
 import { runErrors } from './run-errors.ts'
 import { sessions } from './sessions.ts'
@@ -54,6 +55,7 @@ export default {
   ...deconstruction,
   ...reports,
   ...official,
+  ...rankings,
   ...tours,
   ...pets,
 }

@@ -1,0 +1,25 @@
+import type { rankings as source } from '../zh-CN/rankings.ts'
+
+export const rankings = {
+  'rankings.discover': 'Rankings',
+  'rankings.introTitle': 'What everybody reads',
+  'rankings.introDescription': 'Deconstruct one and see what keeps its readers.',
+  'rankings.signIn': 'Sign in to see the charts of the platforms.',
+  'rankings.markets': 'Market',
+  'rankings.allMarkets': 'All languages',
+  'rankings.officialOnly': 'Only with official reports',
+  'rankings.unavailable': 'This chart has been renewed. The earlier one is gone.',
+  'rankings.error': 'Unable to load the charts.',
+  'rankings.coversMissing': 'Some covers are missing.',
+  'rankings.empty': 'There are no charts in this language yet.',
+  'rankings.noReports': 'No book on this chart has an official report yet.',
+  'rankings.full': 'Full chart',
+  'rankings.topBook': 'First place',
+  'rankings.start': 'Deconstruct this book',
+  'rankings.again': 'Deconstruct again',
+  'rankings.research': 'Deconstruct',
+  'rankings.mine': 'My reports: {count}',
+  'rankings.officialScope': 'Official report: {language}, {read} of {known} chapters read',
+  'rankings.back': 'Back to the rankings',
+  'rankings.defaultFocus': 'what keeps readers reading on',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,25 @@
+import type { rankings as source } from '../zh-CN/rankings.ts'
+
+export const rankings = {
+  'rankings.discover': 'ランキング',
+  'rankings.introTitle': 'いま読まれている作品',
+  'rankings.introDescription': '一冊選んで、読者を引きつける理由を分析してみましょう。',
+  'rankings.signIn': 'サインインすると、各プラットフォームのランキングを見られます。',
+  'rankings.markets': '地域',
+  'rankings.allMarkets': 'すべての言語',
+  'rankings.officialOnly': '公式レポートのある作品だけ',
+  'rankings.unavailable': 'このランキングは更新されました。以前のものは見られません。',
+  'rankings.error': 'ランキングを読み込めませんでした。',
+  'rankings.coversMissing': '一部の表紙を読み込めませんでした。',
+  'rankings.empty': 'この言語のランキングはまだありません。',
+  'rankings.noReports': 'このランキングには、公式レポートのある作品がまだありません。',
+  'rankings.full': 'ランキング全体',
+  'rankings.topBook': '第 1 位',
+  'rankings.start': 'この作品を分析',
+  'rankings.again': 'もう一度分析',
+  'rankings.research': '分析',
+  'rankings.mine': '自分のレポート {count}',
+  'rankings.officialScope': '公式レポート：{language}、{known} 章中 {read} 章',
+  'rankings.back': 'ランキングに戻る',
+  'rankings.defaultFocus': '読者が読み続けたくなる理由',
+} satisfies Record<keyof typeof source, string>

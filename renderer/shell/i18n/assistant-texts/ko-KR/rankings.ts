@@ -1,0 +1,25 @@
+import type { rankings as source } from '../zh-CN/rankings.ts'
+
+export const rankings = {
+  'rankings.discover': '랭킹',
+  'rankings.introTitle': '지금 많이 읽는 작품',
+  'rankings.introDescription': '한 권을 골라 독자를 붙잡는 힘이 무엇인지 분석해 보세요.',
+  'rankings.signIn': '로그인하면 플랫폼별 랭킹을 볼 수 있습니다.',
+  'rankings.markets': '지역',
+  'rankings.allMarkets': '모든 언어',
+  'rankings.officialOnly': '공식 보고서가 있는 작품만',
+  'rankings.unavailable': '이 랭킹은 새로 바뀌었습니다. 이전 랭킹은 볼 수 없습니다.',
+  'rankings.error': '랭킹을 불러오지 못했습니다.',
+  'rankings.coversMissing': '일부 표지를 불러오지 못했습니다.',
+  'rankings.empty': '이 언어의 랭킹은 아직 없습니다.',
+  'rankings.noReports': '이 랭킹에는 아직 공식 보고서가 있는 작품이 없습니다.',
+  'rankings.full': '전체 랭킹',
+  'rankings.topBook': '1위',
+  'rankings.start': '이 작품 분석',
+  'rankings.again': '다시 분석',
+  'rankings.research': '분석',
+  'rankings.mine': '내 보고서 {count}',
+  'rankings.officialScope': '공식 보고서: {language}, {known}장 중 {read}장',
+  'rankings.back': '랭킹으로 돌아가기',
+  'rankings.defaultFocus': '독자가 계속 읽게 만드는 힘',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,25 @@
+import type { rankings as source } from '../zh-CN/rankings.ts'
+
+export const rankings = {
+  'rankings.discover': 'อันดับ',
+  'rankings.introTitle': 'ตอนนี้ใครๆ อ่านอะไรกัน',
+  'rankings.introDescription': 'เลือกสักเล่มมาวิเคราะห์ว่าอะไรทำให้คนอ่านติดตาม',
+  'rankings.signIn': 'ลงชื่อเข้าใช้เพื่อดูอันดับของแต่ละแพลตฟอร์ม',
+  'rankings.markets': 'ตลาด',
+  'rankings.allMarkets': 'ทุกภาษา',
+  'rankings.officialOnly': 'เฉพาะเล่มที่มีรายงานทางการ',
+  'rankings.unavailable': 'อันดับนี้อัปเดตแล้ว ฉบับเดิมดูไม่ได้อีก',
+  'rankings.error': 'โหลดอันดับไม่สำเร็จ',
+  'rankings.coversMissing': 'โหลดปกบางเล่มไม่สำเร็จ',
+  'rankings.empty': 'ยังไม่มีอันดับในภาษานี้',
+  'rankings.noReports': 'อันดับนี้ยังไม่มีเล่มที่มีรายงานทางการ',
+  'rankings.full': 'อันดับทั้งหมด',
+  'rankings.topBook': 'อันดับหนึ่ง',
+  'rankings.start': 'วิเคราะห์เล่มนี้',
+  'rankings.again': 'วิเคราะห์อีกครั้ง',
+  'rankings.research': 'วิเคราะห์',
+  'rankings.mine': 'รายงานของฉัน {count}',
+  'rankings.officialScope': 'รายงานทางการ: {language} อ่านแล้ว {read}/{known} บท',
+  'rankings.back': 'กลับไปที่อันดับ',
+  'rankings.defaultFocus': 'สิ่งที่ทำให้ผู้อ่านอยากอ่านต่อ',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,25 @@
+import type { rankings as source } from '../zh-CN/rankings.ts'
+
+export const rankings = {
+  'rankings.discover': 'Bảng xếp hạng',
+  'rankings.introTitle': 'Mọi người đang đọc gì',
+  'rankings.introDescription': 'Chọn một cuốn để phân tích xem điều gì giữ chân bạn đọc.',
+  'rankings.signIn': 'Đăng nhập để xem bảng xếp hạng của các nền tảng.',
+  'rankings.markets': 'Thị trường',
+  'rankings.allMarkets': 'Mọi ngôn ngữ',
+  'rankings.officialOnly': 'Chỉ sách có báo cáo chính thức',
+  'rankings.unavailable': 'Bảng này đã được cập nhật. Bản cũ không còn nữa.',
+  'rankings.error': 'Không tải được bảng xếp hạng.',
+  'rankings.coversMissing': 'Một số bìa sách không tải được.',
+  'rankings.empty': 'Chưa có bảng xếp hạng cho ngôn ngữ này.',
+  'rankings.noReports': 'Bảng này chưa có sách nào kèm báo cáo chính thức.',
+  'rankings.full': 'Xem cả bảng',
+  'rankings.topBook': 'Đứng đầu',
+  'rankings.start': 'Phân tích cuốn này',
+  'rankings.again': 'Phân tích lại',
+  'rankings.research': 'Phân tích',
+  'rankings.mine': 'Báo cáo của tôi: {count}',
+  'rankings.officialScope': 'Báo cáo chính thức: {language}, đã đọc {read}/{known} chương',
+  'rankings.back': 'Về các bảng xếp hạng',
+  'rankings.defaultFocus': 'điều khiến bạn đọc muốn đọc tiếp',
+} satisfies Record<keyof typeof source, string>
