@@ -27,6 +27,8 @@ test('a conversation goes on with its own model, whatever was chosen for others 
   const first = await talk.program.ask(async (api) => {
     const { id: providerId } = (await api.listModelProviders()).find(({ name }) => name === 'Elsewhere')!
     await api.setWorkloadModelOverride({ profile: 'daily_driver', providerId })
+    const { id } = (await api.listModelProviders()).find(({ name }) => name === 'Scripted')!
+    await api.updateModelProvider({ id, defaultModel: 'later' })
     const sessions = (await api.listAiAssistantSessionGroups()).flatMap((group) => group.sessions)
     return sessions.toSorted((one, other) => one.createdAt - other.createdAt)[0]!.id
   })
@@ -35,6 +37,13 @@ test('a conversation goes on with its own model, whatever was chosen for others 
   await talk.send('Go on', { text: ['The third answer.'] })
   await log(talk.page).getByText('The third answer.').waitFor()
   expect(lastModel()).toBe('m')
+
+  await talk.page.getByRole('button', { name: 'Scripted · m' }).click()
+  await talk.page.getByRole('menuitem', { name: /^Scripted(?! ·)/ }).click()
+  await talk.page.getByRole('button', { name: 'Scripted', exact: true }).waitFor()
+  await talk.send('And then?', { text: ['A later answer.'] })
+  await log(talk.page).getByText('A later answer.').waitFor()
+  expect(lastModel()).toBe('later')
 })
 
 test('a conversation whose model is gone says so, and goes on with another one that its author chooses', async () => {

@@ -20,6 +20,10 @@ test('on the home page "/compact" begins no conversation', async () => {
 test('beside other words "/compact" is text, and can not be chosen', async () => {
   const { page } = talk
   await openAssistant(page)
+  await talk.send('/compact')
+  // The first Enter has only chosen the command.
+  await page.keyboard.press('Enter')
+  await page.getByText('There is nothing to sum up yet').waitFor()
   await messageField(page).fill('How does it work?')
   await page.keyboard.press('Home')
   await page.keyboard.type('/comp')

@@ -83,7 +83,8 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     setHasContent(hasWords(parts))
     setAboutBook(takesBookApart(parts))
     setRefused(false)
-    compaction.clear()
+    // The command has emptied the field itself, which can come behind its answer.
+    if (hasWords(parts)) compaction.clear()
   }
 
   const lead = ({ name, refuseBeside }: InvocableCommand) => {
