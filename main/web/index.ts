@@ -1,5 +1,5 @@
-// What the assistant reads of the open web, of which nothing is kept, and what the program's maker publishes of books. No page reaches this
-// computer's own network.
+// What the assistant reads of the open web, of which nothing is kept, and what the program's maker publishes of books. No
+// page reaches this computer's own network.
 
 import { closePublicFetch, renewPublicFetch } from '../network/index.ts'
 import { connectResearchPorts, delegateReading } from '../research/index.ts'

@@ -14,8 +14,8 @@ export function TemplateReading({ structure, sections }: Pick<TemplateContent, '
     <div className="flex flex-col gap-4">
       {structure && <TemplateProducts structure={structure} />}
       {sections.length > 0 && (
-        <section>
-          <h3 className="font-medium">{t('templates.field.sections')}</h3>
+        <section aria-label={t('templates.field.sections')}>
+          <p className="font-medium">{t('templates.field.sections')}</p>
           {sections.map(({ id, title, content }) => (
             <details key={id} className="group border-b border-(--color-border)">
               <summary className="flex cursor-pointer list-none items-center gap-2 py-2">

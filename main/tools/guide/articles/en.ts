@@ -311,7 +311,7 @@ export const en: Articles = [
         intro:
           'A template holds the design of a novel: people, plotlines, volumes and rules, with names to fill in. One design serves many novels.',
         steps: [
-          'Open {nav.references} in the sidebar, then {templates.list.title}, and press {templates.create}.',
+          'Open {nav.references} in the sidebar, then {templates.list.title}, and press {templates.create}. Or choose {official.templates.official} beside the search, open one, and press {official.templates.copy}.',
           'Add what the novel will have. Whatever differs from one novel to the next is a variable under {templates.edit.asks}: choose it below a text, or type its name in double braces.',
           'A love story or another part that can be missing is a choice there: {templates.choice.omittable}.',
           '{novel.export.preview} shows what becomes of it with other names. Then press {common.create}.',
@@ -324,10 +324,11 @@ export const en: Articles = [
         title: 'Read a research report, and use it',
         intro: 'A report shows how a book holds its readers, with figures counted in its text.',
         steps: [
-          'Open {nav.references} in the sidebar, and there {researchReferences.reports}.',
+          'Open {nav.references} in the sidebar, and there {researchReferences.reports}. Some come with the program: {official.reports.official} shows them alone.',
           'Select a passage to write a note beside it, or to ask the assistant about it. {reportReader.notes} leads back to each.',
           '{reportReader.writeWithStep} hands a step to the assistant as it is.',
           '{reportReader.createNovel} begins a novel by the methods of the report. The menu beside it takes them into one that you have.',
+          'At the end of an official report stands the template that was made from it. {official.templates.copy} makes it yours.',
         ],
         tips: 'A note that you have left unfinished waits under {reportReader.notes}, also after a crash.',
       },

@@ -295,7 +295,7 @@ export const zhCN: Articles = [
         title: '用模板写小说',
         intro: '模板写下一部小说的设计：人物、情节线、分卷和规则，名字留着以后填。一个设计能写很多部。',
         steps: [
-          '点侧栏的{nav.references}，再点{templates.list.title}，按{templates.create}。',
+          '点侧栏的{nav.references}，再点{templates.list.title}，按{templates.create}。也可以在搜索框旁边选{official.templates.official}，打开一个，按{official.templates.copy}。',
           '加上作品里会有的东西。每部都不一样的，在{templates.edit.asks}里做成变量：在文字下面点它，或者用双花括号写它的名字。',
           '感情线这样可有可无的部分，在那里做成选择：{templates.choice.omittable}。',
           '{novel.export.preview}里换几个名字，就看到会写成什么样。然后按{common.create}。',
@@ -308,10 +308,11 @@ export const zhCN: Articles = [
         title: '读研究报告，用到自己的书里',
         intro: '报告讲一本书怎样留住读者，图表都是从原文里数出来的。',
         steps: [
-          '点侧栏的{nav.references}，再点{researchReferences.reports}。',
+          '点侧栏的{nav.references}，再点{researchReferences.reports}。有几份是程序带来的，选{official.reports.official}就只看这些。',
           '选中一段话，可以在旁边写笔记，也可以问助手。{reportReader.notes}里点一条，就回到那段话。',
           '{reportReader.writeWithStep}会把这一步原样交给助手。',
           '{reportReader.createNovel}照报告的写法开始一部新作品；旁边的菜单可以把它用到已有的作品里。',
+          '官方报告的末尾有按它写的模板，按{official.templates.copy}就是你自己的了。',
         ],
         tips: '没写完的笔记会留在{reportReader.notes}里，程序意外退出也不会丢。',
       },
