@@ -14,6 +14,7 @@ export default defineConfig({
         index: 'main/index.ts',
         backend: 'backend/index.ts',
         migrate: 'main/runtime/migrations/command.ts',
+        diagnostics: 'main/assistant/diagnostics/command.ts',
         'export-worker': 'main/novel/export/export-worker.ts',
         'import-worker': 'main/novel/import/import-worker.ts',
         'measure-worker': 'main/research/measure/measure-worker.ts',

@@ -40,12 +40,13 @@ export function* chatEvents(answer: SpokenAnswer, request: ModelRequest): Genera
   const finish_reason = finish ?? (calls.length ? 'tool_calls' : 'stop')
   yield { event: { ...head, choices: [{ index: 0, delta: {}, finish_reason }] } }
   if (request.stream_options?.include_usage) {
-    const { input, output, cached } = usageOf(answer)
+    const { input, output, cached, named } = usageOf(answer)
     const usage = {
       prompt_tokens: input,
       completion_tokens: output,
       total_tokens: input + output,
       prompt_tokens_details: { cached_tokens: cached },
+      ...named,
     }
     yield { event: { ...head, choices: [], usage } }
   }

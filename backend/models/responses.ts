@@ -161,7 +161,7 @@ const freshId = (beginning: string) => `${beginning}_${randomUUID().replaceAll('
 const itemId = (beginning: string, { isSparse }: SpokenAnswer) => (isSparse ? undefined : freshId(beginning))
 
 function endOf(answer: SpokenAnswer): object {
-  const { input, output, cached } = usageOf(answer)
+  const { input, output, cached, named } = usageOf(answer)
   const reason = answer.finish === 'length' ? 'max_output_tokens' : answer.finish
   const status = statusOf(answer)
   return {
@@ -173,6 +173,7 @@ function endOf(answer: SpokenAnswer): object {
       total_tokens: input + output,
       input_tokens_details: { cached_tokens: cached },
       output_tokens_details: { reasoning_tokens: 0 },
+      ...named,
     },
   }
 }

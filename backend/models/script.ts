@@ -14,7 +14,8 @@ export interface Answer {
   /** Arguments may be a text: then they are sent as they stand. An empty id is not sent at all, as some servers do. */
   calls?: { name: string; args: unknown; id?: string }[]
   finish?: 'stop' | 'length' | 'content_filter'
-  usage?: { input: number; output: number; cached?: number }
+  /** `named`: what else a server says there, in its own words. */
+  usage?: { input: number; output: number; cached?: number; named?: object }
   /** A failure. `$key` in its body becomes the key that was sent: providers quote it. */
   status?: number
   headers?: Record<string, string>

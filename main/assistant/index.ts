@@ -8,6 +8,7 @@ import {
   removeStrayAttachments,
 } from './attachments/index.ts'
 import { findStylesLeftOut } from './context/skill-context.ts'
+import { DiagnosticArchive, diagnosticsSaved, recordRunDiagnosticEvent } from './diagnostics/index.ts'
 import {
   connectRecordPorts,
   countActiveRuns,
@@ -56,6 +57,7 @@ export {
 connectRecordPorts({
   publishRunEvent(event) {
     publishRunEvent(event)
+    recordRunDiagnosticEvent(event)
     tellRunEnd(event)
   },
 })
@@ -95,6 +97,8 @@ export const assistantSubsystem: Subsystem = {
   async abortAndFlushAllRuns() {
     await drivenRunsSettled()
     await asidesSettled()
+    await diagnosticsSaved()
   },
+  pruneProviderDiagnostics: (paths) => new DiagnosticArchive(paths).prune(),
   interruptNonTerminalRuns,
 }

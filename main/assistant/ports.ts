@@ -21,6 +21,8 @@ interface AssistantPorts {
     reference: AiAgentTaskReference,
     language: NarrativeLanguage,
   ): string
+  /** Whether requests of a run hold words that are not its author's, such as those of a book. Neither logs nor files may. */
+  seesBorrowedWords(connection: Connection, runId: string): boolean
   /**
    * Before a request: takes what others have written to this run into its record (`keepMail`), and answers what else its
    * model is to know of them now.
@@ -42,6 +44,7 @@ export const { ports: assistantPorts, connect: connectAssistantPorts } = defineP
   parkRun: () => false,
   isParked: () => false,
   describeResearch: () => '',
+  seesBorrowedWords: () => true,
   hearFromOthers: async () => null,
   continueOthers: () => [],
 })

@@ -16,12 +16,13 @@ export { resolveAsideCredential, resolveWorkloadCredential } from './providers/s
 export * from './estimate.ts'
 export { modelFailureForPages } from './failure-for-pages.ts'
 export { cancelGenerationStream, startGenerationStream } from './generation-streams.ts'
-export { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
+export { DEFAULT_STREAM_ADMISSION, MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
 export type { DeclaredCall, ModelMessage, NovelTextStreamInput, NovelTextUsage } from './stream/types.ts'
 export { withoutThoughts } from './stream/thoughts.ts'
 export { modelsSubsystem } from './subsystem.ts'
 export { waitForNetwork } from './transport/line.ts'
 export { retryBackoffDelay } from './transport/backoff.ts'
+export { fieldsOf } from './transport/long-body.ts'
 export { ModelRunError, StreamAdmissionError } from './transport/failure.ts'
 
 /** Loads the agent framework and the client with the first call: no start should pay for them. */

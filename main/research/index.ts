@@ -9,7 +9,7 @@ import {
   recoverDeconstructionTasks,
   registerDeletionHandlers,
 } from './deletion/index.ts'
-import { heldValues, isResearchRun, whatMayBeStored } from './material/index.ts'
+import { heldValues, isResearchRun, seesBook, whatMayBeStored } from './material/index.ts'
 import './earlier/notes.ts'
 import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
@@ -23,7 +23,7 @@ export { listReportNotes } from './reports/notes.ts'
 export { delegateReading } from './tasks/index.ts'
 export { getResearchReport, insertResearchReport, readPersonalReports } from './reports/reports.ts'
 
-connectAssistantPorts({ describeResearch })
+connectAssistantPorts({ describeResearch, seesBorrowedWords: seesBook })
 connectRecordPorts({ whatMayBeStored, realValues: heldValues })
 connectToolPorts({ mayReadFiles: (connection, runId) => !isResearchRun(connection, runId) })
 registerTools(async () => (await import('./tools/index.ts')).researchTools)

@@ -36,6 +36,7 @@ export {
   findLiveRun,
   findNextRun,
   findRun,
+  keepToolBundle,
   markSessionSeen,
   requireRun,
 } from './runs/runs.ts'
@@ -90,8 +91,14 @@ export {
   setToolLifecycle,
   type ToolInstance,
 } from './tool-calls/tool-instances.ts'
-export { projectToolResult, sliceToolResultText } from './tool-calls/tool-results.ts'
 export {
+  projectToolResult,
+  sliceToolResultText,
+  TOOL_RESULT_PROJECTION_VERSION,
+} from './tool-calls/tool-results.ts'
+export {
+  COMPACTION_COMPILER_VERSION,
+  COMPACTION_SUMMARY_PROMPT_VERSION,
   compileTranscript,
   createTranscriptReader,
   type ExecutionFact,

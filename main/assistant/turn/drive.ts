@@ -14,6 +14,7 @@ import { getAppPreferences } from '../../shell/index.ts'
 import { createProgressGuard, RunBudgetExhaustedError } from '../calls/index.ts'
 import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
+import { diagnosticsOf, keepDiagnostics } from '../diagnostics/index.ts'
 import { assistantPorts } from '../ports.ts'
 import { countStartedCalls, requireRun, type RunEnd } from '../record/index.ts'
 import { toolScopeOf } from '../tool-scope.ts'
@@ -23,6 +24,7 @@ import { createToolGate, RunWaits } from './gate.ts'
 import { holdForkRequestEnvelope } from './held-requests.ts'
 import { AssistantRequestRecovery } from './retries.ts'
 import { endWithReceipts } from './run-receipts.ts'
+import { toolBundleOf } from './tool-bundle.ts'
 
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
@@ -56,6 +58,7 @@ export async function streamAssistantRunTurn(
     const scope = { ...toolScopeOf(database, runId), windowTokens }
     const { sessionId, scopeType, projectId, role, language } = scope
     const tools = await assistantPorts.createAssistantTools(scope)
+    const diagnostics = diagnosticsOf(database, run, await toolBundleOf(database, run, tools))
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
     const progress = createProgressGuard(database, runId)
@@ -99,6 +102,7 @@ export async function streamAssistantRunTurn(
       messages,
       offeredTools: input.tools,
       abortController,
+      wrapFetch: diagnostics?.wrapFetch,
       isRepeatedByCaller: true,
       spentOutputTokens,
       ...listening,
@@ -124,6 +128,7 @@ export async function streamAssistantRunTurn(
       },
     }
     for (;;) {
+      diagnostics?.beginAttempt()
       try {
         return { terminalKind: 'completed', finalText: await streamNovelText(request) }
       } catch (error) {
@@ -142,7 +147,10 @@ export async function streamAssistantRunTurn(
       }
     }
   } catch (error) {
-    if (error instanceof RunWaits) return null
+    if (error instanceof RunWaits) {
+      keepDiagnostics(runId)
+      return null
+    }
     const isSpent = error instanceof RunBudgetExhaustedError || error instanceof StreamAdmissionError
     if (isSpent && !isWrapup) return streamAssistantRunTurn(database, runId, signal, true)
     if (error instanceof ModelRunError && isWrapup) return endWithReceipts(database, runId)

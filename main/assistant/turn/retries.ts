@@ -6,7 +6,7 @@ import {
   retryBackoffDelay,
   waitForNetwork,
 } from '../../models/index.ts'
-import { type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { type Env, type LocalDatabase, logMetadata, systemEnv } from '../../runtime/index.ts'
 import { executionSupervisor } from '../calls/index.ts'
 import { endBrokenCalls, writeRunEvents } from '../record/index.ts'
 import type { RunCoordinator } from './coordinator.ts'
@@ -111,6 +111,10 @@ export class AssistantRequestRecovery {
     await writeRunEvents(this.#database, (connection, append) => {
       endBrokenCalls(connection, append, this.#runId)
       append({ runId: this.#runId, eventType: 'provider_retry', payload })
+    })
+    logMetadata('[assistant] A run asks its model again', {
+      ids: { run: this.#runId, reason },
+      numbers: wait,
     })
     this.#isRepeating = true
     if (this.#unreached) await waitForNetwork(wait.delayMs, this.#signal)

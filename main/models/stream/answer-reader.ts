@@ -4,9 +4,9 @@ import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { createStreamAdmission } from './admission.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
+import { logAnswer } from './log-lines.ts'
 import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
-
-const isCount = (tokens: unknown): tokens is number => Number.isSafeInteger(tokens) && Number(tokens) >= 0
+import { billedUsage, isCount } from './usage.ts'
 
 /**
  * Turns the chunks of a call into what its caller wants to hear. It listens in the middleware: what the framework's
@@ -58,11 +58,12 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
       await endSegment()
       const usage = Array.isArray(chunk.usage) ? undefined : chunk.usage
       const { promptTokens, completionTokens, promptTokensDetails: details } = usage ?? {}
-      // Some servers count in texts, or below zero.
+      const billed = billedUsage(notes.usage)
+      logAnswer(callbacks, watch, { calls: toolNames.size, promptTokens, completionTokens, ...billed })
       if (isCount(promptTokens) && isCount(completionTokens)) {
         wasCrowdedOut = completionTokens === 0 && promptTokens > 0
         const cachedPromptTokens = isCount(details?.cachedTokens) ? details.cachedTokens : undefined
-        await callbacks.onUsage?.({ promptTokens, completionTokens, cachedPromptTokens })
+        await callbacks.onUsage?.({ promptTokens, completionTokens, cachedPromptTokens, ...billed })
       }
       await callbacks.onAnswerFinished?.([...toolNames.keys()].map(declaredCall), notes.items)
     } else if (chunk.type === 'RUN_ERROR') {

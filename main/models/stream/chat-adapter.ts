@@ -20,6 +20,8 @@ export interface RequestSource {
 export interface AnswerNotes {
   /** The arguments of each call as they came: the framework reads what it can't parse as an empty object. */
   argsTexts: Map<string, string>
+  /** As the server has sent it. */
+  usage?: unknown
   /** With Responses, the items of a whole answer. */
   items?: ProviderItem[]
 }
@@ -73,7 +75,9 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
     const ids = new Map<number, string>()
     const split = createThoughtSplitter()
     this.#notes.argsTexts.clear()
+    this.#notes.usage = undefined
     for await (const event of untilFinished(notingFailure(stream, this.#watch), this.#watch)) {
+      this.#notes.usage = event.usage ?? this.#notes.usage
       const [choice] = event.choices ?? []
       if (choice?.delta && (choice.delta.content || choice.finish_reason)) {
         const { thought, said } = split(choice.delta.content ?? '', Boolean(choice.finish_reason))

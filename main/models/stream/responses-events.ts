@@ -71,6 +71,7 @@ export async function* mendedEvents(
       const { response } = event
       const output: Item[] = response.output?.length ? response.output : done
       watch.finishReason = finishReasonOf(response)
+      notes.usage = response.usage
       const items = output.map(mended)
       if (watch.finishReason === 'stop' && !hasThoughts) notes.items = replayable(output, items)
       const heard = hasThoughts ? items.filter((item) => item.type !== 'message') : items

@@ -45,8 +45,8 @@ async function modelSaying(...answers: Answer[]) {
       onTextSnapshot({ text, phase }) {
         if (phase === 'final') heard.push(text)
       },
-      onUsage: ({ promptTokens, cachedPromptTokens }) =>
-        void heard.push(`usage ${promptTokens} ${cachedPromptTokens}`),
+      onUsage: ({ promptTokens, cachedPromptTokens, providerCost = 0 }) =>
+        void heard.push(`usage ${promptTokens} ${cachedPromptTokens} ${providerCost}`),
       onAnswerFinished(declared, said) {
         calls = declared
         items = said
@@ -61,13 +61,13 @@ const user = (content: string): ModelMessage => ({ role: 'user', content })
 
 test('a model gets its own items back, and its thoughts only with what came of them', async () => {
   const call = { name: 'look', args: { at: 'sky' }, id: 'call_1' }
-  const usage = { input: 70, output: 7, cached: 3 }
+  const usage = { input: 70, output: 7, cached: 3, named: { cost: 0.5 } }
   const { server, heard, ask, latest } = await modelSaying(
     { reasoning: ['Hm.'], text: ['I ', 'look.'], calls: [call], usage },
     { text: ['Grey.'] },
   )
   await ask([user('Weather?')])
-  expect(heard).toEqual(['thinks Hm.', 'I look.', 'usage 70 3'])
+  expect(heard).toEqual(['thinks Hm.', 'I look.', 'usage 70 3 0.5'])
   const { calls, items } = latest()
   expect(calls).toMatchObject([{ toolCallId: 'call_1', argsText: '{"at":"sky"}', isTruncated: false }])
   expect(items?.map(({ type }) => type)).toEqual(['reasoning', 'message', 'function_call'])
@@ -112,7 +112,7 @@ test('calls without ids arrive, and an answer that reached its limit is no failu
   await ask([user('b')])
   expect(latest().calls.map(({ isTruncated }) => isTruncated)).toEqual([false, true])
   await expect(ask([user('c')])).rejects.toMatchObject({ code: 'output_limit' })
-  expect(heard).toEqual(['Rain fe', 'usage 10 undefined'])
+  expect(heard).toEqual(['Rain fe', 'usage 10 undefined 0'])
   expect(await ask([user('d')])).toBe('Sun.')
   expect(heard[0]).toBe('thinks Rain')
   const isPassing = true

@@ -66,6 +66,19 @@ test('an answer is heard in the order in which it was said, and ends though the 
   ])
 })
 
+test.each([
+  [{ cost: 0.02, prompt_tokens_details: { cache_write_tokens: 50 } }, [0.02, 50]],
+  [{ cost: '0.02', cache_creation_input_tokens: 50 }, [undefined, 50]],
+  [{ cost: -1, cache_write_tokens: null }, [undefined, undefined]],
+])('what an answer cost is heard, whatever its server calls it: %j', async (named, bill) => {
+  const bills: unknown[] = []
+  const { answer } = await ask([{ text: ['Hm.'], usage: { input: 70, output: 7, named } }], {
+    onUsage: ({ providerCost, cacheWriteTokens }) => void bills.push([providerCost, cacheWriteTokens]),
+  })
+  await answer
+  expect(bills).toEqual([bill])
+})
+
 test('an answer is heard also from a server that calls whatever it sends a web page', async () => {
   const { answer } = await ask([{ text: ['Rain ', 'fell.'], headers: { 'content-type': 'text/html' } }])
   expect(await answer).toBe('Rain fell.')

@@ -6,11 +6,12 @@ import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import { retryBackoffDelay } from '../transport/backoff.ts'
 import { createProviderRoute } from '../transport/chain.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
-import { ModelRunError, modelRunError } from '../transport/failure.ts'
+import { ModelRunError, modelRunError, StreamAdmissionError } from '../transport/failure.ts'
 import { isOverflow } from '../transport/overflow.ts'
 import { createAnswerReader } from './answer-reader.ts'
 import { type AnswerNotes, ChatCompletionsAdapter, type RequestSource } from './chat-adapter.ts'
 import { ModelClient } from './client.ts'
+import { logFailure } from './log-lines.ts'
 import { ResponsesAdapter } from './responses-adapter.ts'
 import type { NovelTextStreamInput } from './types.ts'
 
@@ -31,6 +32,8 @@ export async function streamNovelText(input: NovelTextStreamInput): Promise<stri
     try {
       return await streamOnce(input, signal, { watch, notes, reader })
     } catch (error) {
+      if (error instanceof ModelRunError || error instanceof StreamAdmissionError)
+        logFailure(input, watch, error, attempt)
       const isPassing = error instanceof ModelRunError && error.isPassing
       const isLast = input.isRepeatedByCaller || reader.hasSpoken || attempt === CALL_ATTEMPTS
       if (!isPassing || isLast || signal.aborted) throw error
@@ -51,10 +54,10 @@ async function streamOnce(
   signal: AbortSignal,
   { watch, notes, reader }: Listening,
 ): Promise<string> {
-  const { credential, systemPrompts = [], tools = [], gatewayContext: identity } = input
+  const { credential, systemPrompts = [], tools = [], gatewayContext: identity, wrapFetch } = input
   const messages = typeof input.messages === 'function' ? input.messages : () => input.messages as []
   const { maxResponseDurationMs: maxDurationMs } = input.streamAdmission ?? DEFAULT_STREAM_ADMISSION
-  const route = createProviderRoute(credential, { watch, identity, maxDurationMs })
+  const route = createProviderRoute(credential, { watch, identity, maxDurationMs, wrapFetch })
   const client = new ModelClient({
     apiKey: credential.apiKey,
     baseURL: route.baseUrl,

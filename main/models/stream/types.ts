@@ -73,6 +73,8 @@ export interface NovelTextStreamInput {
   streamAdmission?: StreamAdmissionPolicy
   /** What an answer that broke off has said already; it counts against the limit of the one that goes on. */
   spentOutputTokens?: () => number
+  /** Looks on at each request and its answer, and must change neither. */
+  wrapFetch?: (send: typeof fetch) => typeof fetch
   /** The caller asks again by itself. Otherwise a call that has said nothing yet is repeated after a passing failure. */
   isRepeatedByCaller?: boolean
   /** Fields of the request itself; they go before what the author has set. */

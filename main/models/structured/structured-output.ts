@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { contextWindowOf } from '../../../shared/models/window.ts'
 import { fillCopy, JSON_INSTRUCTION } from '../../prompts/index.ts'
+import { logErrorMetadata } from '../../runtime/index.ts'
 import { estimateTokensFromText, resolveOutputReserveTokens } from '../estimate.ts'
 import type { NovelTextStreamInput } from '../stream/types.ts'
 import { ModelRunError } from '../transport/failure.ts'
@@ -55,6 +56,10 @@ export async function generateStructuredNovelOutput<Wanted>({
     const said = answer.trim().slice(0, 300)
     const reason = error instanceof Error ? error.message : String(error)
     const isQuote = !answer.includes('{')
+    logErrorMetadata('[models] An answer was not the object that was wanted', error, {
+      ids: { provider: request.credential.provider.id, model: request.credential.modelId },
+      numbers: { bytes: Buffer.byteLength(answer) },
+    })
     throw new ModelRunError('unusable_answer', isQuote ? said : `${reason} ${said}`, { isQuote })
   }
 }

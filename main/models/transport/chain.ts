@@ -1,5 +1,6 @@
 import type { ModelProvider } from '../../../shared/models/records.ts'
 import { canonicalizeProviderBaseUrl, createOutboundFetch } from '../../network/index.ts'
+import { logMetadata } from '../../runtime/index.ts'
 import { assistantImages, authService } from '../../shell/index.ts'
 import { gatewayEndpoint, gatewayIdentityHeaders, standaloneGatewayContext } from '../gateway/connection.ts'
 import { DEFAULT_STREAM_ADMISSION, REQUESTS_PER_PROVIDER } from '../limits.ts'
@@ -26,12 +27,19 @@ interface RouteOptions {
   watch: RequestWatch
   identity?: RequestIdentity
   maxDurationMs?: number
+  /** Sees a request in its fields, and pictures by their addresses. */
+  wrapFetch?: (send: typeof fetch) => typeof fetch
 }
 
 /** The way of one call to its model. Each layer wraps the next one; the innermost opens the connection. */
 export function createProviderRoute(
   credential: ModelProviderCredential & { apiKey: string },
-  { watch, identity = standaloneGatewayContext(), maxDurationMs = MAX_DURATION_MS }: RouteOptions,
+  {
+    watch,
+    identity = standaloneGatewayContext(),
+    maxDurationMs = MAX_DURATION_MS,
+    wrapFetch = (send) => send,
+  }: RouteOptions,
 ): ProviderRoute {
   const { provider, modelId } = credential
   const { baseUrl, headers, outbound, queue, isLocal } =
@@ -43,8 +51,8 @@ export function createProviderRoute(
   })
   const { supportVisual } = resolveModelCapabilities(provider)
   const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
-  const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, send)
-  return { baseUrl, fetch: fittedFetch(`${baseUrl} ${modelId}`, watch, exchange) }
+  const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, wrapFetch(send))
+  return { baseUrl, fetch: fittedFetch({ baseUrl, provider: provider.id, model: modelId }, watch, exchange) }
 }
 
 /** To a server of the author's own. */
@@ -71,7 +79,12 @@ const gatewayWay = (identity: RequestIdentity) => ({
 const learned = new Map<string, readonly Fitting[]>()
 
 /** Asks again at once when a server refuses a single field, without it, and from then on every time. */
-function fittedFetch(model: string, watch: RequestWatch, send: typeof fetch): typeof fetch {
+function fittedFetch(
+  { baseUrl, ...ids }: { baseUrl: string; provider: string; model: string },
+  watch: RequestWatch,
+  send: typeof fetch,
+): typeof fetch {
+  const model = `${baseUrl} ${ids.model}`
   return async (input, init) => {
     let fittings = learned.get(model) ?? []
     for (;;) {
@@ -83,6 +96,10 @@ function fittedFetch(model: string, watch: RequestWatch, send: typeof fetch): ty
       }
       const next = watch.refusal && proposeFittingFor(fieldsOf(body), watch.refusal, fittings)
       if (!next) return response
+      logMetadata('[models] A server is asked again as it wants to be', {
+        ids: { ...ids, change: next.name.replaceAll(' ', '-') },
+        numbers: { httpStatus: response.status },
+      })
       // The latest first: it sees the request as it was made.
       fittings = [next, ...fittings]
     }

@@ -8,6 +8,8 @@ import type { ProviderRequestQueue } from './slots.ts'
  * goes wrong on the way, and takes an answer that was cut for a finished one.
  */
 export interface RequestWatch {
+  /** When it left its queue. */
+  leftAt?: number
   status?: number
   refusal?: ProviderRefusal
   /** Why nobody was reached, or why the answer broke off. */
@@ -34,10 +36,17 @@ export function exchangeThrough(
   send: typeof fetch,
 ): typeof fetch {
   return async (input, init) => {
-    Object.assign(watch, { status: undefined, refusal: undefined, cause: undefined, finishReason: undefined })
+    Object.assign(watch, {
+      leftAt: undefined,
+      status: undefined,
+      refusal: undefined,
+      cause: undefined,
+      finishReason: undefined,
+    })
     const leave = await queue.acquire(init?.signal)
     const line = new AbortController()
     const leftAt = Date.now()
+    watch.leftAt = leftAt
     const timer = setTimeout(() => {
       // It was not the server that took so long, but the machine that slept.
       const hasSlept = Date.now() - leftAt > maxDurationMs * 1.1

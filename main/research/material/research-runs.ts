@@ -35,6 +35,10 @@ export function researchRun(
 export const isResearchRun = (connection: Connection, runId: string): boolean =>
   researchRun(connection, runId)?.isResearch ?? false
 
+/** Also of what its conversation has read earlier. */
+export const seesBook = (connection: Connection, runId: string): boolean =>
+  researchRun(connection, runId)?.seesBook ?? true
+
 /** From here on the run reads a book. */
 export function markResearchRun(connection: Connection, runId: string): void {
   const run = researchRun(connection, runId)

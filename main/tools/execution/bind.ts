@@ -35,6 +35,7 @@ import {
   writeRunEvents,
 } from '../../assistant/record/index.ts'
 import { accessToWords } from '../../novel/index.ts'
+import { logMetadata } from '../../runtime/index.ts'
 import { observeToolResult, resolveReadHandles } from '../catalogue/observe.ts'
 import type { ToolDefinition } from '../catalogue/tool.ts'
 import { judgeApproval } from './approval.ts'
@@ -168,11 +169,16 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
         runDeadlineAt: database.read((db) => readRunExecutionDeadline(db, call.runId)),
         signal,
       })
+      const begunAt = performance.now()
+      const settleNow = (end: ToolEnd) => {
+        logEnd(call, end, performance.now() - begunAt)
+        return settle(call, end)
+      }
       let wasGivenUp = false
       const completion = finish(call, deadline)
         .then((end) => {
           // Told already, unless the body has done its work all the same.
-          if (!wasGivenUp || end.phase === 'succeeded') return settle(call, end)
+          if (!wasGivenUp || end.phase === 'succeeded') return settleNow(end)
           return undefined
         })
         .finally(() => lease.release())
@@ -182,13 +188,25 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
         const giveUp = () => {
           wasGivenUp = true
           lease.beginDrain()
-          settle(call, endOf(deadline.signal.reason)).then(resolve, reject)
+          settleNow(endOf(deadline.signal.reason)).then(resolve, reject)
         }
         deadline.signal.addEventListener('abort', giveUp, { once: true })
       })
       await Promise.race([completion, givenUp])
     },
   }
+}
+
+function logEnd({ runId, toolName, args }: ToolInstance, end: ToolEnd, ms: number): void {
+  const result = end.phase === 'succeeded' ? (JSON.stringify(end.result) ?? '') : ''
+  logMetadata('[tools] A call has ended', {
+    ids: { run: runId, tool: toolName, end: end.phase },
+    numbers: {
+      ms: Math.round(ms),
+      argsBytes: Buffer.byteLength(args),
+      resultBytes: Buffer.byteLength(result),
+    },
+  })
 }
 
 /** Of a call that nobody waits for any longer. */

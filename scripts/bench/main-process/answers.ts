@@ -11,6 +11,7 @@ import { OpenAIChatCompletionsTextAdapter } from '@tanstack/ai-openai'
 import OpenAI from 'openai'
 import { z } from 'zod'
 import { startModelServer } from '../../../backend/models/index.ts'
+import { DiagnosticCaptureControl } from '../../../main/assistant/diagnostics/control.ts'
 import { assistantSubsystem } from '../../../main/assistant/index.ts'
 import { askAsPage } from '../../../main/ipc/ask-as-page.ts'
 import { setPushTargets } from '../../../main/ipc/index.ts'
@@ -19,6 +20,7 @@ import {
   accountRuntime,
   configureDataProfile,
   LocalDatabase,
+  localDataPaths,
   resetAccountCaches,
 } from '../../../main/runtime/index.ts'
 import { defineTool, registerTools } from '../../../main/tools/index.ts'
@@ -66,6 +68,14 @@ export async function run(modelProgram: string) {
         target: 2,
       },
       {
+        name: 'an answer of 10,000 pieces in a conversation that is recorded / in another',
+        ratio: await compare(7, {
+          ours: async () => sendAndWait(long, 'completed', await recordedSession()),
+          bare: () => sendAndWait(long, 'completed'),
+        }),
+        target: 1.2,
+      },
+      {
         name: 'from sending a message to its first word / that request alone',
         ratio: await compare(7, {
           ours: () => sendAndWait(slow, 'text_snapshot'),
@@ -111,6 +121,13 @@ async function sendAndWait(baseUrl: string, eventType: string, known?: string): 
 }
 
 const createSession = async () => (await askAsPage('aiAssistantCreateSession', { scopeType: 'global' })).id
+
+async function recordedSession(): Promise<string> {
+  const sessionId = await createSession()
+  const recording = { sessionId, durationMs: 60_000, includeChildren: true }
+  await new DiagnosticCaptureControl(localDataPaths()).enable(recording)
+  return sessionId
+}
 
 /** When a page next hears of such an event. */
 const heardOf = (sessionId: string, eventType: string) =>

@@ -80,6 +80,13 @@ export function createRun(connection: Connection, input: NewRun, env: Env = syst
   return requireRun(connection, id)
 }
 
+/** The digest of all that it can call. */
+export function keepToolBundle(connection: Connection, runId: string, toolBundleHash: string): void {
+  connection
+    .prepare('UPDATE ai_assistant_runs SET tool_bundle_hash = ? WHERE id = ? AND tool_bundle_hash IS NULL')
+    .run(toolBundleHash, runId)
+}
+
 export function findRun(connection: Connection, runId: string): AssistantRun | undefined {
   const row = statement(connection, 'SELECT * FROM ai_assistant_runs WHERE id = ?').get(runId)
   return row ? toRun(row as RunRow) : undefined

@@ -26,8 +26,8 @@ export interface ExecutionFact {
 }
 
 /** Both grow with what they name, so that a later program knows how a stored summary came about. */
-const COMPACTION_COMPILER_VERSION = 1
-const COMPACTION_SUMMARY_PROMPT_VERSION = 1
+export const COMPACTION_COMPILER_VERSION = 1
+export const COMPACTION_SUMMARY_PROMPT_VERSION = 1
 
 export function readLatestCompactionCheckpoint(
   connection: Connection,

@@ -1,4 +1,9 @@
-export { type ExecutionFact, insertCompactionCheckpoint } from './checkpoints.ts'
+export {
+  COMPACTION_COMPILER_VERSION,
+  COMPACTION_SUMMARY_PROMPT_VERSION,
+  type ExecutionFact,
+  insertCompactionCheckpoint,
+} from './checkpoints.ts'
 export type { NeutralToolCall } from './calls.ts'
 export {
   compileTranscript,
