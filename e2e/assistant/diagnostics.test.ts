@@ -15,7 +15,6 @@ let answers: Answer[] = []
 beforeAll(async () => {
   server = await startModelServer({
     answers: () => answers.shift() ?? { text: ['Fine.'] },
-    asides: [{ text: ['The ferry'] }],
   })
   program = await computer.startWithWindows()
 })
@@ -59,10 +58,8 @@ const send = (content: string) =>
 test('a recorded conversation says why its provider has failed, and holds no key', async () => {
   answers = [{ text: ['The ferry left at dawn.'] }]
   expect(await send('When did it leave?')).toBe('completed')
-  const conversations = () => program.ask((api) => api.listAiAssistantSessions({ scopeType: 'global' }))
-  await expect.poll(async () => (await conversations())[0]?.title).toBe('The ferry')
-  await expect(diagnostics('record', 'The fairy')).rejects.toThrow('no conversation "The fairy"')
-  await diagnostics('record', 'The ferry')
+  await expect(diagnostics('record', 'When?')).rejects.toThrow('no conversation "When?"')
+  await diagnostics('record', 'When did it leave?')
   answers = [{ status: 401, body: { error: { message: 'Incorrect key: $key. Ask your administrator.' } } }]
   expect(await send('Who was on it?')).toBe('error')
 
