@@ -113,6 +113,7 @@ export const chapterIdInput = z.object({ chapterId: id })
 export const restoreRevisionInput = z.object({
   revisionId: requiredId,
   contentHash: name.optional(),
+  bodyRevision: z.int().min(0).optional(),
 })
 export const recoveryPageInput = z.object({
   offset: z.int().optional(),

@@ -51,11 +51,13 @@ export type ChangedFieldName =
   | 'outline'
   | 'story'
   | 'viewpoint'
+  | 'volume'
   | 'content'
   | 'body'
   | 'skills'
   | 'holdsFrom'
 
+/** With neither text there is nothing left of it, and nobody knows any more what it was. */
 export interface ChangedField {
   field: ChangedFieldName
   before?: string

@@ -86,8 +86,14 @@ export interface NovelRequests {
     result: { isSaved: boolean; note: string } | null
   }
   chapterListRevisions: { input: { chapterId: string }; result: ChapterRevision[] }
-  /** With the hash of the text that a write of the assistant's left, only that write is undone. */
-  chapterRestoreRevision: { input: { revisionId: string; contentHash?: string }; result: ChapterDetail }
+  /**
+   * With the hash of the text that a write of the assistant's left, or how often that text had been changed by then, only
+   * that write is undone.
+   */
+  chapterRestoreRevision: {
+    input: { revisionId: string; contentHash?: string; bodyRevision?: number }
+    result: ChapterDetail
+  }
 
   chapterRecoveryList: { input: RecoveryPageInput; result: ChapterRecoveryItem[] }
   volumeRecoveryList: { input: RecoveryPageInput; result: VolumeRecoveryItem[] }

@@ -16,6 +16,8 @@ interface RestoreRevisionInput {
   revisionId: string
   /** Undoes a write of the assistant's: the hash of the text that the write left. */
   contentHash?: string
+  /** The same for a write of an earlier version, which kept only how often the text had been changed by then. */
+  bodyRevision?: number
   /** In the transaction that stores the text. */
   alsoWrite?: (connection: Connection) => void
 }
@@ -24,23 +26,26 @@ interface RestoreRevisionInput {
 export async function restoreChapterRevision(
   database: LocalDatabase,
   documents: ChapterDocuments,
-  { revisionId, contentHash, alsoWrite }: RestoreRevisionInput,
+  { revisionId, contentHash, bodyRevision, alsoWrite }: RestoreRevisionInput,
 ): Promise<ChapterDetail> {
   const revision = database.read((connection) => readRevision(connection, revisionId))
   const { chapterId, content } = revision
-  await writeOverLatestText(documents, chapterId, (expectedBodyRevision) =>
-    documents.applyProseEditInTransaction(
+  const isUndo = contentHash !== undefined || bodyRevision !== undefined
+  await writeOverLatestText(documents, chapterId, async (expectedBodyRevision) => {
+    if (bodyRevision !== undefined && bodyRevision !== expectedBodyRevision)
+      throw new RevisionRestoreConflictError(chapterId)
+    await documents.applyProseEditInTransaction(
       chapterId,
       { mode: 'replace', content, writer: 'author', expectedBodyRevision },
       ({ commit }) =>
         database.writeTransaction((connection) => {
-          const plan = prepareRevisionRestore(connection, revision, { contentHash })
+          const plan = prepareRevisionRestore(connection, revision, { contentHash, isUndo })
           commit(connection)
           updateChapter(connection, { id: chapterId, ...plan })
           alsoWrite?.(connection)
         }),
-    ),
-  )
+    )
+  })
   const chapter = database.read((connection) => readChapter(connection, chapterId))
   if (!chapter) throw new Error(`Chapter does not exist: ${chapterId}`)
   return chapter

@@ -167,3 +167,17 @@ test('the writes of the assistant are undone one after another, as long as nobod
   expect(read((connection) => readChapter(connection, chapterId))?.plainText).toBe('One.\n\nMine.')
   await expect(restore('unknown')).rejects.toMatchObject({ code: 'NOT_FOUND' })
 })
+
+test('a write of which only the revision is known is undone until somebody writes again', async () => {
+  const { id } = await copy()
+  const undo = (bodyRevision: number) =>
+    restoreChapterRevision(novel.database, novel.service, { revisionId: id, bodyRevision }).catch(
+      refuseRevisionRestore,
+    )
+  await novel.service.applyProseEdit(chapterId, { mode: 'append', text: 'One.' })
+  const { bodyRevision } = await novel.service.getLiveBody(chapterId)
+  read((connection) => updateChapter(connection, { id: chapterId, title: 'Mine' }))
+  await expect(undo(bodyRevision - 1)).rejects.toMatchObject({ code: 'CONFLICT' })
+  expect(await undo(bodyRevision)).toMatchObject({ plainText: '', title: 'Mine' })
+  await expect(undo(bodyRevision)).rejects.toMatchObject({ code: 'CONFLICT' })
+})

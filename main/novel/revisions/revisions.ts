@@ -127,13 +127,13 @@ export function readRevision(connection: Connection, revisionId: string): Revisi
 
 /**
  * Copies the chapter as it is before `revision` replaces its text, and answers the title and plan that it gets.
- * With `contentHash` this undoes a write of the assistant's: it is refused unless the chapter still reads as that
- * write left it, and only the text goes back.
+ * When this undoes a write of the assistant's, only the text goes back. With `contentHash` it is refused unless the
+ * chapter still reads as that write left it.
  */
 export function prepareRevisionRestore(
   connection: Connection,
   revision: RevisionBody,
-  { contentHash }: { contentHash?: string } = {},
+  { contentHash, isUndo = contentHash !== undefined }: { contentHash?: string; isUndo?: boolean } = {},
   env: Env = systemEnv,
 ): { title: string; outlineSummary: string } {
   const current = requireChapter(connection, revision.chapterId)
@@ -141,6 +141,6 @@ export function prepareRevisionRestore(
     throw new RevisionRestoreConflictError(current.id)
   }
   snapshotChapterRevision(connection, current.id, 'restore', env)
-  const { title, outlineSummary } = contentHash === undefined ? revision : current
+  const { title, outlineSummary } = isUndo ? current : revision
   return { title, outlineSummary }
 }

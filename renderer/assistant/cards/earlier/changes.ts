@@ -113,12 +113,30 @@ function updatedAsset({ args, result }: Told): WorldChange[] {
   return [{ action: 'update', things: [{ kind, name: textOf(result.name) ?? '', fields }] }]
 }
 
-/** Without a title it goes by its place. */
+/** Without a title it goes by its place. Its volume and the one through whose eyes it is told are named by their ids. */
 const nodeOf = (kind: 'volume' | 'chapter', node: Fields, index: number): ChangedThing => ({
   kind,
   name: textOf(node.title) ?? `#${index + 1}`,
-  fields: fieldsOf({ outline: node.summary ?? node.outlineSummary, words: node.estimatedWordCount }),
+  fields: [
+    ...fieldsOf({
+      outline: node.summary ?? node.outlineSummary,
+      words: node.estimatedWordCount,
+      volume: node.volumeId ?? node.parentId,
+      viewpoint: node.povAssetId,
+    }),
+    ...emptiedOf(node),
+  ],
 })
+
+/** Only of what was there before something can have been taken away. */
+function emptiedOf(node: Fields): ChangedField[] {
+  if (textOf(node.id) === undefined) return []
+  const isEmptied = (name: string) => node[name] === null || node[name] === ''
+  return [
+    ...(isEmptied('summary') || isEmptied('outlineSummary') ? [{ field: 'outline' as const }] : []),
+    ...(isEmptied('povAssetId') ? [{ field: 'viewpoint' as const }] : []),
+  ]
+}
 
 const volumeOf = (volume: Fields, index: number): ChangedThing[] => [
   nodeOf('volume', volume, index),

@@ -1,18 +1,21 @@
 import type { ReactNode } from 'react'
 import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
-import type { WorldChange } from '../../../../shared/assistant/index.ts'
+import type { ToolName, WorldChange } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
-import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { LookedUp } from '../world/looked-up.tsx'
 import { type Told, worldChangesOf } from './changes.ts'
 import { useFacts } from './facts.ts'
 import { foundDocuments } from './found-documents.ts'
+import { isToHelper, ToHelper } from './helpers.tsx'
 import { HostedWriting } from './hosted-writing.tsx'
+import { useNames } from './names.ts'
 import { PlannedEarlier } from './plan.tsx'
 import { writtenTextOf } from './texts.ts'
+import { UndoChapter, undoReceiptOf } from './undo-chapter.tsx'
 import { UndoMemory } from './undo-memory.tsx'
 import { WrittenText } from './written-text.tsx'
 
@@ -24,17 +27,26 @@ interface EarlierCallProps {
 
 /** What has no card of its own is told as a call of the tool that does its work today. */
 export function EarlierCall({ item, draw }: EarlierCallProps) {
-  const factsOf = useFacts()
+  const { t } = useTranslation()
   const { toolName, argsText } = item
   const value = parsedJson(item.resultPreview ?? '')
+  const known = earlierTool(toolName)?.today
+  const facts = useFacts(value, known)
   const result = isRecord(value) ? value : {}
   const isRefused = result.success === false || result.status === 'conflict'
   const resultPreview = isRefused ? JSON.stringify({ ...result, ok: false }) : item.resultPreview
   const told: Told = { args: parsedRecord(argsText), result }
-  const today = { ...item, resultPreview, toolName: earlierTool(toolName)?.today ?? toolName }
+  const today = { ...item, resultPreview, toolName: known ?? readerOf(value) ?? toolName }
 
   const written = writtenTextOf(toolName, told)
-  if (written) return <WrittenText item={today} text={written} />
+  if (written) {
+    const receipt = item.state === 'completed' && !isRefused ? undoReceiptOf(told) : undefined
+    return (
+      <WrittenText item={today} text={written}>
+        {receipt && <UndoChapter receipt={receipt} />}
+      </WrittenText>
+    )
+  }
   const changes = worldChangesOf(toolName, told)
   if (changes.length > 0)
     return (
@@ -53,12 +65,25 @@ export function EarlierCall({ item, draw }: EarlierCallProps) {
     )
   if (toolName === 'write_chapter_plan') return <PlannedEarlier item={today} args={told.args} draw={draw} />
   if (toolName === 'launch_hosted_batch') return <HostedWriting item={today} told={told} />
+  if (isToHelper(toolName)) return <ToHelper item={today} told={told} />
   const research = researchOf(toolName, told)
-  if (research) return draw({ ...today, argsText: JSON.stringify(research) })
+  if (research) {
+    const { note = research.amounts && t('ai.assistant.earlier.template', research.amounts), ...args } =
+      research
+    return (
+      <>
+        {draw({ ...today, argsText: JSON.stringify(args) })}
+        {note && (
+          <p className="ps-5 text-(length:--text-supporting-size) leading-5 wrap-anywhere text-(--color-text-secondary)">
+            {note}
+          </p>
+        )}
+      </>
+    )
+  }
   const found = foundDocuments(toolName, told)
   if (found) return draw({ ...today, toolName: 'find_documents', ...found })
-  const facts = item.state === 'completed' && !hasFailed(today) && factsOf(value)
-  if (facts) return <LookedUp item={today} {...facts} />
+  if (facts && item.state === 'completed' && !hasFailed(today)) return <LookedUp item={today} {...facts} />
   return <GenericToolRenderer item={today} />
 }
 
@@ -70,15 +95,24 @@ interface ChangedProps extends EarlierCallProps {
 /** Earlier calls named by its id what they changed. */
 function Changed({ item, told: { args, result }, change, draw }: ChangedProps) {
   const { t } = useTranslation()
-  const [thing] = change.things
-  const assetId = textOf(args.assetId)
-  const isNameless = thing?.name === ''
-  const { value: asset } = useRead(`earlier-asset:${assetId}`, () => quillVane.getAsset({ id: assetId! }), {
-    isEnabled: isNameless && assetId !== undefined,
+  const assetId = textOf(args.assetId) ?? ''
+  const idsIn = (wanted: string) =>
+    change.things.flatMap(({ fields }) =>
+      fields.flatMap(({ field, after }) => (field === wanted && after ? after : [])),
+    )
+  const isNameless = change.things.some(({ name }) => name === '')
+  const nameOf = useNames({
+    assets: [...(isNameless && assetId ? [assetId] : []), ...idsIn('viewpoint')],
+    volumes: idsIn('volume'),
   })
-  const things = change.things.map((one) => ({
-    ...one,
-    name: one.name || (asset?.name ?? t('ai.assistant.artifact.assetTitle')),
+  const things = change.things.map((thing) => ({
+    ...thing,
+    name: thing.name || (nameOf(assetId) ?? t('ai.assistant.artifact.assetTitle')),
+    fields: thing.fields.flatMap((field) => {
+      if (!field.after || (field.field !== 'viewpoint' && field.field !== 'volume')) return field
+      const after = nameOf(field.after)
+      return after ? { ...field, after } : []
+    }),
   }))
   const named = { ...change, things }
   const { interaction } = item
@@ -91,14 +125,54 @@ function Changed({ item, told: { args, result }, change, draw }: ChangedProps) {
   })
 }
 
-function researchOf(toolName: string, { args, result }: Told): object | undefined {
+interface ResearchTold {
+  action?: string
+  title?: unknown
+  /** What the report says in one sentence. */
+  note?: string
+  /** How much the template holds. */
+  amounts?: Record<'phases' | 'beats' | 'plotlines' | 'methods', number>
+}
+
+function researchOf(toolName: string, { args, result }: Told): ResearchTold | undefined {
   const details = isRecord(result.details) ? result.details : result
   if (toolName === 'publish_deconstruction_result') {
     const report = isRecord(args.report) ? args.report : {}
-    return { action: 'publish', title: textOf(details.title) ?? report.title }
+    const summary = isRecord(report.summary) ? report.summary : {}
+    return {
+      action: 'publish',
+      title: textOf(details.title) ?? report.title,
+      note: textOf(details.thesis) ?? textOf(summary.thesis),
+    }
   }
-  if (toolName === 'write_deconstruction_template') return { action: 'publish', title: args.title }
+  if (toolName === 'write_deconstruction_template') {
+    const { phases, beats, plotlinesTemplate } = isRecord(args.structure) ? args.structure : {}
+    const [phaseCount, beatCount, plotlineCount, methodCount] = [
+      phases,
+      beats,
+      plotlinesTemplate,
+      args.sections,
+    ].map((list) => recordsOf(list).length) as [number, number, number, number]
+    const amounts = { phases: phaseCount, beats: beatCount, plotlines: plotlineCount, methods: methodCount }
+    return { action: 'publish', title: args.title, amounts }
+  }
   if (toolName !== 'update_story_blueprint') return undefined
   const blueprint = isRecord(result.blueprint) ? result.blueprint : {}
   return { title: textOf(blueprint.title) ?? args.title }
 }
+
+/** Some tools have left no name: what they gave says which of today's does their work. */
+function readerOf(value: unknown): ToolName | undefined {
+  if (!isRecord(value)) return undefined
+  const [, tool] = READERS.find(([member]) => member in value) ?? []
+  return tool
+}
+
+const READERS: readonly [member: string, tool: ToolName][] = [
+  ['ledgerChanges', 'sync_chapter_story'],
+  ['timeline', 'list_plotlines'],
+  ['plotlines', 'list_plotlines'],
+  ['event', 'find_story_events'],
+  ['nodes', 'find_story_events'],
+  ['assets', 'list_character_knowledge'],
+]

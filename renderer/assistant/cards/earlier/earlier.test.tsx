@@ -8,6 +8,10 @@ import { RunContext, ToolView } from '../index.ts'
 const api = vi.hoisted(() => ({
   getAsset: vi.fn(),
   getChapter: vi.fn(),
+  listOutlineNodes: vi.fn(),
+  listSubagents: vi.fn(),
+  listChapterRevisions: vi.fn(),
+  restoreChapterRevision: vi.fn(),
   getActivePlan: vi.fn(),
   listAiAssistantSessionGroups: vi.fn(),
   listUserMemories: vi.fn(),
@@ -25,7 +29,10 @@ beforeEach(async () => {
   api.getAsset.mockResolvedValue({ name: 'Mei' })
   api.getChapter.mockResolvedValue({ title: 'Rain', orderIndex: 4 })
   api.getActivePlan.mockResolvedValue(null)
-  api.listAiAssistantSessionGroups.mockResolvedValue([])
+  api.listAiAssistantSessionGroups.mockResolvedValue([{ sessions: [{ id: 's', projectId: 'p' }] }])
+  api.listOutlineNodes.mockResolvedValue([{ id: 'v', title: 'The isle' }])
+  api.listSubagents.mockResolvedValue([])
+  api.listChapterRevisions.mockResolvedValue([{ id: 'copy' }])
   await loadAssistantTexts()
 })
 afterEach(cleanup)
@@ -117,9 +124,97 @@ test.each<[string, object, unknown, string, string?]>([
     'Search for “rain”',
     'Rain',
   ],
+  [
+    'update_outline_nodes',
+    { updates: [{ id: 'n', title: 'Ebb', summary: '', volumeId: 'v', povAssetId: 'a' }] },
+    {},
+    'Ebb changed',
+    'VolumeThe islePoint of viewMeiOutlineemptied',
+  ],
+  [
+    'upsert_pitch_brief',
+    { writes: [{ section: 'premise', content: 'A ferry.' }] },
+    { conflicts: [{ section: 'premise', code: 'brief_consumed' }] },
+    'Story pitch changed',
+    'A novel was made from this pitch',
+  ],
+  [
+    'mark_chapter_synced',
+    {},
+    {
+      ledgerChanges: { total: 4, event: 3, relation: 1 },
+      changes: [{ kind: 'event', summary: 'The storm', stale: true }],
+      assetsLinked: { created: 2 },
+    },
+    'Note what changed in the storyfound: 4',
+    'EventsThe stormout of dateand 2 moreRelationships1Appearinglinked: 2',
+  ],
+  [
+    'fetch_plotlines',
+    {},
+    {
+      name: 'The letter',
+      total: 12,
+      timeline: [
+        {
+          meaning: 'She hides it.',
+          chapterOrder: 2,
+          lifecycleAction: 'reopen',
+          opensPromises: [{ description: 'He will read it.', dueChapterOrder: 9 }],
+        },
+      ],
+    },
+    'The letterfound: 12',
+    'She hides it.Chapter 2 · ActivePromisesHe will read it.Chapter 2 · by chapter 9',
+  ],
+  ['fetch_plotlines', {}, { found: false, timeline: [] }, 'Look up plotlines', 'Nothing is recorded yet.'],
+  [
+    'view_asset_ledger',
+    {},
+    { assets: [{ assetId: 'a', states: [{ facet: 'Hand', value: 'broken' }] }] },
+    'found: 1',
+    'Mei · Hand · broken',
+  ],
+  [
+    'read_events',
+    {},
+    {
+      event: {
+        name: 'The storm',
+        owningEntries: [{ plotlineName: 'The letter', summary: 'It gets wet.' }],
+        supersession: { status: 'superseded', replacement: {} },
+      },
+    },
+    'The storm',
+    'The letter · It gets wet.Replaced bytold later in the book',
+  ],
+  ['send_subagent_message', { subagentId: 'h', content: 'Go on.' }, { cancelled: true }, 'Stopped“Go on.”'],
+  [
+    'publish_deconstruction_result',
+    { report: { title: 'Tides', summary: { thesis: 'It rains.' } } },
+    {},
+    'TidesIt rains.',
+  ],
+  [
+    'write_deconstruction_template',
+    { title: 'Tides', structure: { beats: [{}, {}] } },
+    {},
+    'Tidesphases: 0, beats: 2',
+  ],
+  // Tools that there still are gave other results then.
+  ['prepare_chapter_sync', {}, { title: 'Rain', events: [{}, {}], states: [] }, 'to review: 2'],
+  ['read_skill', { name: 'letters', reference: 'short' }, { body: 'x' }, 'letters/short'],
+  ['list_skills', {}, { items: [] }, 'Look up a skill'],
+  ['manage_skill', { action: 'create', name: 'letters' }, { ok: true, status: 'draft' }, 'Change a skill'],
+  [
+    'sync_chapter_story',
+    { chapterId: 'c' },
+    { ok: true, status: 'committed', details: { chapterTitle: 'Rain', syncedAt: 1 } },
+    'Note what changed in the story',
+  ],
 ])('%s %j is told in a sentence', async (name, args, result, sentence, detail) => {
   expect(await show(name, args, result)).toContain(sentence)
-  await act(async () => void fireEvent.click(screen.getAllByRole('button')[0]!))
+  if (detail) await act(async () => void fireEvent.click(screen.getAllByRole('button')[0]!))
   if (detail) expect(document.body.textContent).toContain(detail)
   expect(document.body.textContent).not.toContain('The end')
 })
@@ -152,4 +247,27 @@ test('a memory can be taken back as long as it says what was noted, and a failur
   await show('upsert_memory', args, noted)
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Undo' })))
   screen.getByText('Unable to delete this memory. Please try again.')
+})
+
+test('a written chapter can be taken back while the text from before it is kept, and a refusal is told', async () => {
+  const undo = () => screen.queryByRole('button', { name: 'Undo' })
+  const written = async (result: object) => {
+    cleanup()
+    await show('write_chapter_content', { content: 'It rained.' }, result)
+    await act(async () => void fireEvent.click(screen.getAllByRole('button')[0]!))
+  }
+  const receipt = { chapterId: 'c', revisionId: 'copy', bodyRevision: 7 }
+  for (const other of [
+    { ...receipt, bodyRevision: -1 },
+    { ...receipt, revisionId: 'gone', chapterId: 'd' },
+    { ...receipt, status: 'committed' },
+  ]) {
+    await written({ ok: true, ...other })
+    expect(undo()).toBeNull()
+  }
+  await written({ ok: true, status: 'committed', details: receipt })
+  api.restoreChapterRevision.mockRejectedValue(new Error(JSON.stringify({ code: 'CONFLICT' })))
+  await act(async () => void fireEvent.click(undo()!))
+  expect(api.restoreChapterRevision).toHaveBeenCalledWith({ revisionId: 'copy', bodyRevision: 7 })
+  expect(screen.getByRole('alert').textContent).not.toBe('')
 })

@@ -1,3 +1,4 @@
+import type { ToolName } from '../../../../shared/assistant/index.ts'
 import { isRecord } from '../../../../shared/json.ts'
 import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
 import { cutText } from '../../../../shared/text/index.ts'
@@ -5,6 +6,8 @@ import { assetTypeLabelKeys, type MessageKey, useTranslation } from '../../../sh
 import { recordsOf, textOf } from '../result.ts'
 import type { StoryFact, StoryFacts } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
+import { useNames } from './names.ts'
+import { settledFacts } from './settled.ts'
 
 type Fields = Record<string, unknown>
 
@@ -28,15 +31,30 @@ const LISTS = ['items', 'assets', 'plotlines', 'chapters', 'events', 'nodes', 'c
  * What an earlier call has read of the story, by the shape of its result: several tools gave the same. Undefined for
  * anything else.
  */
-export function useFacts(): (result: unknown) => Facts | undefined {
+export function useFacts(result: unknown, today: ToolName | undefined): Facts | undefined {
   const { t } = useTranslation()
   const words = useStoryWords()
+  const rows = rowsOf(result)
+  const nameless = rows?.flatMap((row) => (isNameless(row) ? String(row.assetId) : []))
+  const nameOf = useNames({ assets: nameless })
 
   const factOf = (row: Fields): StoryFact => {
-    const { id, name, title, type, orderIndex, chapterOrder, lifecycleStatus, status } = row
+    const {
+      id,
+      name,
+      title,
+      type,
+      orderIndex,
+      chapterOrder,
+      lifecycleStatus,
+      lifecycleAction: action,
+      status,
+    } = row
     const isAsset = ASSET_TYPES.some((known) => known === type)
     const called = textOf(name) ?? textOf(title)
-    const lifecycle = PLOTLINE_LIFECYCLES.find((known) => known === lifecycleStatus)
+    const lifecycle = PLOTLINE_LIFECYCLES.find(
+      (known) => known === (lifecycleStatus ?? ACTIONS[String(action)]),
+    )
     return {
       words: [
         called,
@@ -56,14 +74,27 @@ export function useFacts(): (result: unknown) => Facts | undefined {
         lifecycle && t(`assets.plotlines.status.${lifecycle}`),
         // The author has given an asset its status.
         isAsset ? textOf(row.currentStatus ?? row.current_status ?? status) : undefined,
+        // Some reasons why it was found are words of the program.
+        ...(Array.isArray(row.matched) ? row.matched.map(textOf) : []).filter(
+          (why) => why && !/^\w+$/.test(why),
+        ),
       ],
     }
   }
+  const promiseOf = ({ description, dueChapterOrder: order, chapterOrder }: Fields): StoryFact => ({
+    words: [excerpt(description)],
+    notes: [words.chapter(chapterOrder), typeof order === 'number' && t('ai.assistant.story.due', { order })],
+  })
 
   /** What stands in a row beside what the row is. */
   const partsOf = (row: Fields): [MessageKey, StoryFact[]][] => {
     const knowledge = isRecord(row.knowledge) ? row.knowledge : row
-    const name = textOf(row.name) ?? textOf(knowledge.name)
+    const name = textOf(row.name) ?? textOf(knowledge.name) ?? nameOf(String(row.assetId))
+    const effects = [...recordsOf(row.timeline), ...recordsOf(row.recentEffects)]
+    const promises = (member: string) =>
+      effects.flatMap((effect) =>
+        recordsOf(effect[member]).map((promise) => ({ ...promise, chapterOrder: effect.chapterOrder })),
+      )
     return [
       [
         'assets.detail.relatedAssets',
@@ -95,44 +126,84 @@ export function useFacts(): (result: unknown) => Facts | undefined {
           notes: [words.awareness(awareness)],
         })),
       ],
+      ['assets.detail.relatedChapters', effects.map(factOf)],
+      ['ai.assistant.story.promisesOpened', promises('opensPromises').map(promiseOf)],
       [
-        'assets.detail.relatedChapters',
-        [...recordsOf(row.timeline), ...recordsOf(row.recentEffects)].map(factOf),
+        'ai.assistant.artifact.promise.kept',
+        promises('paysOffPromises').map((promise) => promiseOf({ ...promise, dueChapterOrder: undefined })),
       ],
+      [
+        'ai.assistant.artifact.plotlineTitle',
+        recordsOf(row.owningEntries).map(({ plotlineName, summary }) => ({
+          words: [plotlineName, excerpt(summary)],
+        })),
+      ],
+      ['ai.assistant.earlier.replacedBy', replacementOf(row)],
     ]
   }
 
-  return (result) => {
-    const rows = rowsOf(result)
-    if (!rows) return undefined
-    const groups = new Map<MessageKey, StoryFact[]>()
-    const add = (labelKey: MessageKey, facts: readonly StoryFact[]) => {
-      const told = facts.filter((fact) => fact.words.some(textOf))
-      if (told.length > 0) groups.set(labelKey, [...(groups.get(labelKey) ?? []), ...told])
-    }
-    for (const row of rows) {
-      add(labelOf(row), [factOf(row)])
-      for (const [labelKey, facts] of partsOf(row)) add(labelKey, facts)
-    }
-    return {
-      groups: Array.from(groups, ([labelKey, facts]) => ({
-        labelKey,
-        facts: facts.slice(0, MAX_ROWS),
-        more: facts.length - MAX_ROWS,
-      })),
-      count: rows.length,
-      about: rows.map((row) => textOf(row.name) ?? row.title),
-    }
+  /** What came of an event that was told anew, unless that happens only later in the book. */
+  function replacementOf({ supersession }: Fields): StoryFact[] {
+    if (!isRecord(supersession) || supersession.status !== 'superseded') return []
+    const { name, summary } = isRecord(supersession.replacement) ? supersession.replacement : {}
+    return [
+      textOf(name)
+        ? { words: [name, excerpt(summary)] }
+        : { words: [], notes: [t('ai.assistant.earlier.hidden')] },
+    ]
+  }
+
+  const settled = settledFacts(t, result)
+  if (settled) return settled
+  if (!rows) return undefined
+  const groups = new Map<MessageKey, StoryFact[]>()
+  const add = (labelKey: MessageKey, facts: readonly StoryFact[]) => {
+    const told = facts.filter(({ words: said, notes }) => said.some(textOf) || (said.length === 0 && notes))
+    if (told.length > 0) groups.set(labelKey, [...(groups.get(labelKey) ?? []), ...told])
+  }
+  for (const row of rows) {
+    const labelKey = labelOf(row, today)
+    if (!labelKey) return undefined
+    add(labelKey, [factOf(row)])
+    for (const [partKey, facts] of partsOf(row)) add(partKey, facts)
+  }
+  const { total } = isRecord(result) ? result : {}
+  return {
+    groups: Array.from(groups, ([labelKey, facts]) => ({
+      labelKey,
+      facts: facts.slice(0, MAX_ROWS),
+      more: facts.length - MAX_ROWS,
+    })),
+    count: typeof total === 'number' ? total : rows.length,
+    about: rows.map((row) => textOf(row.name) ?? row.title),
   }
 }
 
-function labelOf(row: Fields): MessageKey {
+const ACTIONS: Partial<Record<string, string>> = { resolve: 'resolved', reopen: 'active' }
+
+/** Of an asset only its records were told. */
+const isNameless = ({ name, knowledge, assetId }: Fields): boolean =>
+  textOf(assetId) !== undefined && !textOf(name) && !(isRecord(knowledge) && textOf(knowledge.name))
+
+/** What a tool gave whose rows don't say it themselves; nothing is named rather than named wrongly. */
+const LABELS: Partial<Record<ToolName, MessageKey>> = {
+  list_skills: 'ai.assistant.composer.refGroupSkills',
+  read_template: 'templates.kind',
+  list_outline_nodes: 'ai.assistant.artifact.outlineTitle',
+  list_plotlines: 'ai.assistant.artifact.plotlineTitle',
+  find_story_events: 'ai.assistant.story.events',
+  read_scene_state: 'ai.assistant.story.events',
+  list_assets: 'ai.assistant.artifact.assetTitle',
+  read_assets: 'ai.assistant.artifact.assetTitle',
+}
+
+function labelOf(row: Fields, today: ToolName | undefined): MessageKey | undefined {
   const type = ASSET_TYPES.find((known) => known === String(row.type ?? row.kind).toLowerCase())
   if (type) return assetTypeLabelKeys[type]
   if ('lifecycleStatus' in row || 'timeline' in row) return 'ai.assistant.artifact.plotlineTitle'
   if ('nodeType' in row || 'wordCount' in row || 'outlineSummary' in row)
     return 'ai.assistant.artifact.outlineTitle'
-  return 'ai.assistant.story.events'
+  return today ? LABELS[today] : 'ai.assistant.story.events'
 }
 
 /** What was hidden from the assistant, since it came later in the book, stays hidden here. */
@@ -140,6 +211,7 @@ function rowsOf(result: unknown): Fields[] | undefined {
   const isTold = (row: Fields) => row.visibleAtAnchor !== false && !row.error
   if (Array.isArray(result)) return recordsOf(result).filter(isTold)
   if (!isRecord(result)) return undefined
+  if (result.found === false) return []
   const list = LISTS.find((name) => Array.isArray(result[name]))
   if (list) return recordsOf(result[list]).filter(isTold)
   if (isRecord(result.event)) {

@@ -1,5 +1,6 @@
 import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
 import { isRecord } from '../../../../shared/json.ts'
+import type { MessageKey } from '../../../shell/index.ts'
 import type { CalledDocument } from '../documents/called-document.ts'
 import { recordsOf, textOf } from '../result.ts'
 import type { Told } from './changes.ts'
@@ -9,7 +10,7 @@ export interface EarlierText extends CalledDocument {
   /** Names the chapter whose title nobody has kept. */
   chapterId?: string
   isDeleted?: boolean
-  passages: { section?: PitchSectionKey; before?: string; after: string; isRefused?: boolean }[]
+  passages: { section?: PitchSectionKey; before?: string; after: string; refusal?: MessageKey }[]
 }
 
 export function writtenTextOf(toolName: string, told: Told): EarlierText | undefined {
@@ -31,6 +32,14 @@ const chapter = (told: Told): EarlierText => {
   return { kind: 'chapter', title, chapterId, passages: passagesOf(told) }
 }
 
+/** Why a section of a pitch was not written. */
+const PITCH_REFUSALS: Partial<Record<string, MessageKey>> = {
+  version_conflict: 'ai.assistant.toolFailure.contentChanged',
+  brief_consumed: 'ai.pitchBrief.consumedArchiveBanner',
+  content_too_long: 'ai.assistant.earlier.tooLong',
+  duplicate_section: 'ai.assistant.toolFailure.validation',
+}
+
 const TEXTS: Record<string, (told: Told) => EarlierText> = {
   write_chapter_content: chapter,
   edit_chapter_content: chapter,
@@ -45,10 +54,13 @@ const TEXTS: Record<string, (told: Told) => EarlierText> = {
     return novelText(isOverview ? 'project-synopsis' : 'project-rules')(told)
   },
   upsert_pitch_brief({ args, result }) {
-    const refused = recordsOf(result.conflicts).map(({ section }) => section)
+    const refusals = new Map(recordsOf(result.conflicts).map(({ section, code }) => [section, String(code)]))
     const passages = recordsOf(args.writes).flatMap(({ section: given, content }) => {
       const section = PITCH_BRIEF_SECTION_KEYS.find((key) => key === given)
-      return section ? [{ section, after: textOf(content) ?? '', isRefused: refused.includes(section) }] : []
+      if (!section) return []
+      const code = refusals.get(section)
+      const refusal = code && (PITCH_REFUSALS[code] ?? 'ai.assistant.toolFailure.generic')
+      return [{ section, after: textOf(content) ?? '', ...(refusal && { refusal }) }]
     })
     return { kind: 'pitch-section', title: undefined, passages }
   },

@@ -2,17 +2,14 @@ import { Undo2 } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { quillVane, StatusMessage, useAction, useRead, useTranslation } from '../../../shell/index.ts'
-import { findSession, useSessionGroups } from '../../sessions/use-session-groups.ts'
-import { useRunIdentity } from '../decisions/index.ts'
 import { textOf } from '../result.ts'
 import type { Told } from './changes.ts'
+import { useConversationNovel } from './names.ts'
 
 /** The way back from a memory, as long as it still says what the assistant has noted down. */
 export function UndoMemory({ item, told: { args, result } }: { item: ToolItem; told: Told }) {
   const { t } = useTranslation()
-  const { sessionId } = useRunIdentity()
-  const { value: groups = [] } = useSessionGroups()
-  const projectId = findSession(groups, sessionId)?.projectId
+  const projectId = useConversationNovel()
   const isOfNovel = args.scope === 'project'
   const id = textOf(result.memoryId)
   const { value: memories, refresh } = useRead(

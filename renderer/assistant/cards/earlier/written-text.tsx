@@ -1,4 +1,5 @@
 import { Check, CircleAlert, X } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { ProseDiff, quillVane, StatusMessage, useRead, useTranslation } from '../../../shell/index.ts'
 import { Titled } from '../documents/titled.tsx'
@@ -21,8 +22,15 @@ const DELETED = {
   failed: 'ai.assistant.change.notDeleted',
 } as const
 
+interface WrittenTextProps {
+  item: ToolItem
+  text: EarlierText
+  /** What can be done with it now. */
+  children?: ReactNode
+}
+
 /** What was written then. The text as it is now would show as deleted whatever its author has written since. */
-export function WrittenText({ item, text }: { item: ToolItem; text: EarlierText }) {
+export function WrittenText({ item, text, children }: WrittenTextProps) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
   const { chapterId, isDeleted, passages } = text
@@ -59,7 +67,7 @@ export function WrittenText({ item, text }: { item: ToolItem; text: EarlierText 
           aria-label={t('ai.assistant.document.writing')}
           className="mt-2 flex max-h-[min(48vh,420px)] flex-col gap-3 overflow-y-auto ps-5"
         >
-          {passages.map(({ section, before, after, isRefused }, index) => (
+          {passages.map(({ section, before, after, refusal }, index) => (
             <div key={index} lang={lang}>
               {section && (
                 <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
@@ -71,13 +79,12 @@ export function WrittenText({ item, text }: { item: ToolItem; text: EarlierText 
               ) : (
                 <p className="manuscript wrap-anywhere whitespace-pre-wrap">{after}</p>
               )}
-              {isRefused && (
-                <StatusMessage tone="warning">{t('ai.assistant.toolFailure.contentChanged')}</StatusMessage>
-              )}
+              {refusal && <StatusMessage tone="warning">{t(refusal)}</StatusMessage>}
             </div>
           ))}
         </div>
       )}
+      {children && <div className="mt-2 ps-5">{children}</div>}
     </ToolDisclosure>
   )
 }

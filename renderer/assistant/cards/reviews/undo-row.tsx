@@ -3,12 +3,16 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { useRunIdentity } from '../decisions/index.ts'
-import { useUndo } from './use-undo.ts'
+import { type Undo, useUndo } from './use-undo.ts'
 
 /** The way back from a write, where there is one. */
-export function UndoRow({ item, canUndo }: { item: ToolItem; canUndo: boolean }) {
+export const UndoRow = ({ item, canUndo }: { item: ToolItem; canUndo: boolean }) => (
+  <WayBack undo={useUndo(useRunIdentity(), item.toolInstanceId)} canUndo={canUndo} />
+)
+
+export function WayBack({ undo, canUndo }: { undo: Undo; canUndo: boolean }) {
   const { t } = useTranslation()
-  const { isPending, isDone, failureKey, run } = useUndo(useRunIdentity(), item.toolInstanceId)
+  const { isPending, isDone, failureKey, run } = undo
   if (isDone)
     return <StatusMessage tone="success">{t('ai.assistant.continuation.undoWriteDone')}</StatusMessage>
   if (!canUndo && !failureKey) return null

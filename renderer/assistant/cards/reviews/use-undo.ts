@@ -11,20 +11,37 @@ const REASONS: Record<string, MessageKey> = {
   DOCUMENT_NOT_FOUND: 'ai.assistant.dock.chapterDeleted',
 }
 
+export interface Undo {
+  isPending: boolean
+  isDone: boolean
+  failureKey: MessageKey | undefined
+  run: () => Promise<void>
+}
+
 /** Puts back what a call has overwritten, as long as nobody has changed it since. */
-export function useUndo(run: RunIdentity, toolInstanceId: string | undefined) {
+export const useUndo = (run: RunIdentity, toolInstanceId: string | undefined): Undo =>
+  useWayBack(
+    toolInstanceId === undefined
+      ? undefined
+      : async () => {
+          await quillVane.undoToolWrite({ ...run, toolInstanceId })
+          void refreshConversation(run.sessionId)
+        },
+  )
+
+/** Follows a way back, and says why there was none. */
+export function useWayBack(goBack: (() => Promise<unknown>) | undefined): Undo {
   const [state, setState] = useState<'undoing' | 'undone' | { failureKey: MessageKey }>()
   return {
     isPending: state === 'undoing',
     isDone: state === 'undone',
     failureKey: typeof state === 'object' ? state.failureKey : undefined,
     run: async () => {
-      if (toolInstanceId === undefined) return
+      if (!goBack) return
       setState('undoing')
       try {
-        await quillVane.undoToolWrite({ ...run, toolInstanceId })
+        await goBack()
         setState('undone')
-        void refreshConversation(run.sessionId)
       } catch (error) {
         setState({
           failureKey: REASONS[String(errorCodeOf(error))] ?? 'ai.assistant.continuation.undoWriteFailed',

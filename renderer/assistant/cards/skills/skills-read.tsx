@@ -14,7 +14,9 @@ const MAX_ROWS = 20
 export function SkillsReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
-  const { names, query } = parsedRecord(item.argsText)
+  const { name, reference, query, ...given } = parsedRecord(item.argsText)
+  // Earlier versions loaded one at a time.
+  const names = given.names ?? [name, reference].filter(textOf).join('/')
   const found = recordsOf(parsedRecord(item.resultPreview).items)
   // A reference that doesn't exist is answered with its skill, which may have been asked for as well.
   const skills = [...new Map(found.map((skill) => [keyOf(skill), skill])).values()]

@@ -17,10 +17,13 @@ const SECTIONS: readonly [name: string, labelKey: MessageKey][] = [
 /** What the story record has of a chapter that is about to be settled. */
 export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { title, recorded } = parsedRecord(item.resultPreview)
+  const result = parsedRecord(item.resultPreview)
+  // Earlier versions gave the records themselves, each kind as a list.
+  const { title, recorded = Array.isArray(result.events) ? result : undefined } = result
   if (hasFailed(item) || !isRecord(recorded)) return <GenericToolRenderer item={item} />
   const counts = SECTIONS.map(([name, labelKey]) => {
-    const count = Number(recorded[name]) || 0
+    const told = recorded[name]
+    const count = Array.isArray(told) ? told.length : Number(told) || 0
     return { labelKey, count }
   }).filter(({ count }) => count > 0)
   return (

@@ -49,6 +49,8 @@ function Value({ field, before = '', after = '', lang }: ChangedField & { lang: 
   const { t } = useTranslation()
   if (before && after && Math.max(before.length, after.length) > SHORT_TEXT)
     return <ProseDiff before={before} after={after} lang={lang} />
+  if (!before && !after)
+    return <span className="text-(--color-text-secondary)">{t('ai.assistant.change.emptied')}</span>
   if (field === 'body' && !before)
     return (
       <div className="whitespace-normal">

@@ -32,6 +32,7 @@ export const world = {
   'ai.assistant.change.styleOfNovel': 'This novel is written this way from then on.',
   'ai.assistant.change.secondNovel':
     'This conversation has already made “{title}”. From now on it works on the new novel.',
+  'ai.assistant.change.emptied': 'emptied',
   'ai.assistant.change.field.intent': 'What it is about',
   'ai.assistant.change.field.priority': 'Priority',
   'ai.assistant.change.field.source': 'Found in',

@@ -32,6 +32,7 @@ export const world = {
   'ai.assistant.change.styleOfNovel': 'この作品は今後この書き方になります。',
   'ai.assistant.change.secondNovel':
     'この会話はすでに『{title}』を作っています。以後は新しい作品に取り組みます。',
+  'ai.assistant.change.emptied': '空にしました',
   'ai.assistant.change.field.intent': '内容',
   'ai.assistant.change.field.priority': '優先度',
   'ai.assistant.change.field.source': '見つかった章',

@@ -32,6 +32,7 @@ export const world = {
   'ai.assistant.change.styleOfNovel': '이 작품은 앞으로 이 방식으로 씁니다.',
   'ai.assistant.change.secondNovel':
     '이 대화는 이미 《{title}》 작품을 만들었습니다. 앞으로는 새 작품을 다룹니다.',
+  'ai.assistant.change.emptied': '비움',
   'ai.assistant.change.field.intent': '내용',
   'ai.assistant.change.field.priority': '우선순위',
   'ai.assistant.change.field.source': '찾은 회차',

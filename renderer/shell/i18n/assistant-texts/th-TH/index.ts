@@ -6,6 +6,7 @@ import { conversationLength } from './conversation-length.ts'
 import { deconstruction } from './deconstruction.ts'
 import { dock } from './dock.ts'
 import { drafts } from './drafts.ts'
+import { earlier } from './earlier.ts'
 import { helpers } from './helpers.ts'
 import { hostedBatches } from './hosted-batches.ts'
 import { models } from './models.ts'
@@ -45,6 +46,7 @@ export default {
   ...story,
   ...models,
   ...helpers,
+  ...earlier,
   ...hostedBatches,
   ...sessions,
   ...assistantSettings,

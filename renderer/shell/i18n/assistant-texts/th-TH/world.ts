@@ -31,6 +31,7 @@ export const world = {
   'ai.assistant.change.everyNovel': 'มีผลกับนิยายทุกเรื่องของคุณ',
   'ai.assistant.change.styleOfNovel': 'จากนั้นนิยายเรื่องนี้จะเขียนตามแบบนี้',
   'ai.assistant.change.secondNovel': 'การสนทนานี้สร้าง “{title}” ไว้แล้ว จากนี้จะทำงานกับนิยายเรื่องใหม่',
+  'ai.assistant.change.emptied': 'ล้างแล้ว',
   'ai.assistant.change.field.intent': 'เกี่ยวกับอะไร',
   'ai.assistant.change.field.priority': 'ลำดับความสำคัญ',
   'ai.assistant.change.field.source': 'พบใน',

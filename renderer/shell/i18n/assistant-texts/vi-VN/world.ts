@@ -32,6 +32,7 @@ export const world = {
   'ai.assistant.change.styleOfNovel': 'Từ đó tác phẩm này được viết theo cách này.',
   'ai.assistant.change.secondNovel':
     'Cuộc trò chuyện này đã tạo “{title}”. Từ giờ nó làm việc với tác phẩm mới.',
+  'ai.assistant.change.emptied': 'đã để trống',
   'ai.assistant.change.field.intent': 'Nội dung',
   'ai.assistant.change.field.priority': 'Mức ưu tiên',
   'ai.assistant.change.field.source': 'Tìm thấy ở',

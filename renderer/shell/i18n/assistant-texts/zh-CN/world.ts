@@ -29,6 +29,7 @@ export const world = {
   'ai.assistant.change.everyNovel': '对你的所有作品都有效。',
   'ai.assistant.change.styleOfNovel': '这部作品从此按它来写。',
   'ai.assistant.change.secondNovel': '这个会话已经创建过《{title}》。之后它只在新作品上工作。',
+  'ai.assistant.change.emptied': '已清空',
   'ai.assistant.change.field.intent': '讲什么',
   'ai.assistant.change.field.priority': '优先级',
   'ai.assistant.change.field.source': '出自',

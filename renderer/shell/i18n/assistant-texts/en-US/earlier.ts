@@ -1,0 +1,15 @@
+import type { earlier as source } from '../zh-CN/earlier.ts'
+
+export const earlier = {
+  'ai.assistant.earlier.tooLong': 'It was too long.',
+  'ai.assistant.earlier.hidden': 'told later in the book',
+  'ai.assistant.earlier.replacedBy': 'Replaced by',
+  'ai.assistant.earlier.stale': 'out of date',
+  'ai.assistant.earlier.superseded': 'replaced',
+  'ai.assistant.earlier.unlinkedEvents': 'Events without anyone in them',
+  'ai.assistant.earlier.linked': 'linked: {count}',
+  'ai.assistant.earlier.notFound': 'not found: {count}',
+  'ai.assistant.earlier.continued': 'went on',
+  'ai.assistant.earlier.template':
+    'phases: {phases}, beats: {beats}, plotlines: {plotlines}, methods: {methods}',
+} satisfies Record<keyof typeof source, string>

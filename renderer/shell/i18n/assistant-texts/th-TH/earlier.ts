@@ -1,0 +1,14 @@
+import type { earlier as source } from '../zh-CN/earlier.ts'
+
+export const earlier = {
+  'ai.assistant.earlier.tooLong': 'ยาวเกินไป',
+  'ai.assistant.earlier.hidden': 'เล่าในตอนหลังของเรื่อง',
+  'ai.assistant.earlier.replacedBy': 'แทนที่ด้วย',
+  'ai.assistant.earlier.stale': 'ล้าสมัย',
+  'ai.assistant.earlier.superseded': 'ถูกแทนที่แล้ว',
+  'ai.assistant.earlier.unlinkedEvents': 'เหตุการณ์ที่ไม่มีใครเกี่ยวข้อง',
+  'ai.assistant.earlier.linked': 'เชื่อมโยง {count} รายการ',
+  'ai.assistant.earlier.notFound': 'ไม่พบ {count} รายการ',
+  'ai.assistant.earlier.continued': 'ทำงานต่อ',
+  'ai.assistant.earlier.template': 'ช่วง {phases} จังหวะเรื่อง {beats} เส้นเรื่อง {plotlines} วิธี {methods}',
+} satisfies Record<keyof typeof source, string>

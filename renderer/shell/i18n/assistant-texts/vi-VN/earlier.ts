@@ -1,0 +1,15 @@
+import type { earlier as source } from '../zh-CN/earlier.ts'
+
+export const earlier = {
+  'ai.assistant.earlier.tooLong': 'Nội dung quá dài.',
+  'ai.assistant.earlier.hidden': 'kể ở phần sau của sách',
+  'ai.assistant.earlier.replacedBy': 'Được thay bằng',
+  'ai.assistant.earlier.stale': 'đã cũ',
+  'ai.assistant.earlier.superseded': 'đã được thay',
+  'ai.assistant.earlier.unlinkedEvents': 'Sự kiện không có ai tham gia',
+  'ai.assistant.earlier.linked': 'đã liên kết: {count}',
+  'ai.assistant.earlier.notFound': 'không tìm thấy: {count}',
+  'ai.assistant.earlier.continued': 'đã tiếp tục',
+  'ai.assistant.earlier.template':
+    'giai đoạn: {phases}, nhịp truyện: {beats}, tuyến truyện: {plotlines}, phương pháp: {methods}',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,12 @@
+export const earlier = {
+  'ai.assistant.earlier.tooLong': '太长了。',
+  'ai.assistant.earlier.hidden': '到书的后面才讲。',
+  'ai.assistant.earlier.replacedBy': '后来改写为',
+  'ai.assistant.earlier.stale': '已过时',
+  'ai.assistant.earlier.superseded': '已被取代',
+  'ai.assistant.earlier.unlinkedEvents': '没有人物参与的事件',
+  'ai.assistant.earlier.linked': '关联了 {count} 个资料',
+  'ai.assistant.earlier.notFound': '有 {count} 个找不到',
+  'ai.assistant.earlier.continued': '继续工作',
+  'ai.assistant.earlier.template': '阶段 {phases}，节拍 {beats}，情节线 {plotlines}，方法 {methods}',
+}
