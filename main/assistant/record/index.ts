@@ -23,6 +23,7 @@ export {
   clearActivePlanSet,
   getActivePlanSet,
   markPlannedChapter,
+  parsePlanSet,
   setActivePlanSet,
 } from './plans.ts'
 export { connectRecordPorts, type RealValues, recordPorts } from './ports.ts'

@@ -44,11 +44,14 @@ export function getActivePlanSet(connection: Connection, sessionId: string): Act
     )
     .pluck()
     .get(sessionId) as string | undefined
-  const plan = (stored && planSet.safeParse(JSON.parse(stored)).data) || null
+  const plan = stored ? parsePlanSet(JSON.parse(stored)) : null
   for (const chapter of plan?.chapters ?? [])
     chapter.chapterId = presentChapterId(connection, chapter.chapterId)
   return plan
 }
+
+/** Null for what was never a plan. */
+export const parsePlanSet = (value: unknown): ActivePlanSet | null => planSet.safeParse(value).data ?? null
 
 export function setActivePlanSet(connection: Connection, sessionId: string, plan: ActivePlanSet): void {
   store(connection, sessionId, JSON.stringify(plan))

@@ -116,6 +116,29 @@ test('a plan needs a look at its first chapter since the last message, and the a
   expect(await talk.ask('aiAssistantGetCommittedPlan', which)).toEqual(
     expect.objectContaining({ chapters: stored!.chapters }),
   )
+  // In an earlier version the plan stood in a draft.
+  const committed = {
+    ok: true,
+    status: 'committed',
+    draftPath: 'app://drafts/d1/plan.yaml',
+    draftRevision: 'r',
+  }
+  const draft = { session_id: talk.sessionId, kind: 'plan-set', operation: 'update', status: 'committed' }
+  await talk.database.writeTransaction((db) => {
+    db.prepare(
+      `UPDATE ai_assistant_message_parts SET tool_name = 'write_chapter_plan',
+         payload_json = json_set(payload_json, '$.result', json(?)) WHERE id = ?`,
+    ).run(JSON.stringify(committed), interactionId)
+    const content = `chapters:\n  - chapterId: ${chapterIds[1]}\n    goal: She leaves.`
+    insertRows(db, {
+      agent_document_drafts: [
+        { ...draft, id: 'd1', target_path: '', format_version: 1, generation: 1, revision: 'r', content },
+      ],
+    })
+  })
+  expect(await talk.ask('aiAssistantGetCommittedPlan', which)).toMatchObject({
+    chapters: [{ title: 'Flood', goal: 'She leaves.' }],
+  })
   // An earlier version had chapters written outside of the conversation.
   const projectId = await talk.database.read((db) => db.prepare('SELECT id FROM projects').pluck().get())
   const batch = {

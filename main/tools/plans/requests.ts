@@ -20,8 +20,7 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
   answer('aiAssistantGetActivePlan', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((connection) => {
       const plan = getActivePlanSet(connection, sessionId)
-      const { projectId: ownId } = requireSession(connection, sessionId)
-      const projectId = novelOfSession(connection, { sessionId, projectId: ownId })
+      const projectId = projectOf(connection, sessionId)
       if (!plan || !projectId) return null
       const { batchId } = plan
       const handedToHostedBatch = wasHandedToHostedBatch(connection, sessionId, batchId)
@@ -31,15 +30,28 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
   answer(
     'aiAssistantGetCommittedPlan',
     z.object({ sessionId: id, toolInstanceId: id }),
-    ({ sessionId, toolInstanceId }) =>
-      getDatabase().read((connection) => {
-        const call = readToolInstance(connection, toolInstanceId)
-        if (call?.sessionId !== sessionId || call.toolName !== 'manage_chapter_plans') return null
+    async ({ sessionId, toolInstanceId }) => {
+      const call = getDatabase().read((connection) => readToolInstance(connection, toolInstanceId))
+      if (call?.sessionId !== sessionId) return null
+      if (call.toolName === 'write_chapter_plan') {
+        const { readCommittedPlan } = await import('./earlier/committed-plan.ts')
+        return getDatabase().read((connection) => {
+          const plan = readCommittedPlan(connection, call)
+          const projectId = projectOf(connection, sessionId)
+          return plan && projectId ? nameWritingPlan(connection, projectId, plan) : null
+        })
+      }
+      if (call.toolName !== 'manage_chapter_plans') return null
+      return getDatabase().read((connection) => {
         const isCommitted = asObject(readToolResult(connection, call.id))?.status === 'committed'
         return (isCommitted && storedToolIntent<PreparedPlan>(connection, call)?.change.after) || null
-      }),
+      })
+    },
   )
 }
+
+const projectOf = (connection: Connection, sessionId: string) =>
+  novelOfSession(connection, { sessionId, projectId: requireSession(connection, sessionId).projectId })
 
 /** Whoever plans anew after such a batch has stopped has a plan of their own again. */
 const wasHandedToHostedBatch = (connection: Connection, sessionId: string, planId: string): boolean =>

@@ -10,16 +10,18 @@ import {
   WandSparkles,
   Waypoints,
 } from 'lucide-react'
+import { createElement } from 'react'
 import { PROSE_WRITERS, type ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { ASSET_TYPES } from '../../../shared/story/index.ts'
-import { assetTypeIcons, assetTypeLabelKeys } from '../../shell/index.ts'
+import { assetTypeIcons, assetTypeLabelKeys, lateView } from '../../shell/index.ts'
 import { type ArtifactKind, artifactKind } from '../artifact-kinds.ts'
 import { HelperPage } from '../helpers/helper-page.tsx'
 import { TurnForkPanel } from '../versions/fork-panel.tsx'
 import { ArtifactCollection, type CollectionRef } from './viewers/artifact-collection.tsx'
 import { AssetArtifact, type AssetRef } from './viewers/asset-artifact.tsx'
 import { ChapterReader, type ChapterRef } from './viewers/chapter-reader.tsx'
+import type { EarlierChangeRef } from './viewers/earlier/change-artifact.tsx'
 import { OutlineArtifact, type OutlineRef } from './viewers/outline-artifact.tsx'
 import { PitchBriefPanel } from './viewers/pitch-brief-panel.tsx'
 import { PlanArtifact, type PlanRef } from './viewers/plan-artifact.tsx'
@@ -117,6 +119,17 @@ const collection: ArtifactKind<CollectionRef> = {
   Viewer: ArtifactCollection,
 }
 
+const EarlierChange = lateView(
+  async () => (await import('./viewers/earlier/change-artifact.tsx')).ChangeArtifact,
+)
+
+const earlierChange: ArtifactKind<EarlierChangeRef> = {
+  label: () => 'ai.assistant.earlier.made',
+  icon: () => Shapes,
+  Viewer: (props) => createElement(EarlierChange, props),
+  written: ({ kind, id }, _item, { runId }) => ({ kind, id, runId }),
+}
+
 function inNovel({ kind, id, title, projectId }: ToolArtifactRef) {
   return projectId === undefined ? undefined : { kind, id, title, projectId }
 }
@@ -133,4 +146,5 @@ export const artifactKinds = {
   subagent,
   template,
   collection,
+  'earlier-change': earlierChange,
 }

@@ -92,6 +92,21 @@ test.each<[string, ToolItem[], object[]]>([
     [{ ref: { kind: 'chapter', id: 'a b', projectId: 'p' } }, { ref: { id: 'c' } }],
   ],
   [
+    'what an earlier version made of a pitch, a template or a whole world',
+    [
+      call('manage_document', { status: 'committed', path: 'app://sessions/s/pitch/premise' }),
+      call('manage_document', { status: 'committed', path: 'app://templates/t/template.yaml' }),
+      { ...call('create_world_and_entities', {}), toolInstanceId: 'w' },
+      call('propose_plotline', { status: 'pending_author', projectId: 'p', proposalId: 'q' }),
+    ],
+    [
+      { ref: { kind: 'brief', id: 's' } },
+      { ref: { kind: 'template', id: 't' } },
+      { ref: { kind: 'earlier-change', id: 'w', runId: 'r' } },
+      { page: 'proposals', projectId: 'p' },
+    ],
+  ],
+  [
     'a plan is known by its batch',
     [wrote({ kind: 'plan', id: 's' }, 'i', 'manage_chapter_plans', { batchId: 'b' })],
     [{ ref: { kind: 'plan', batchId: 'b', toolInstanceId: 'i' } }],

@@ -72,9 +72,10 @@ const pageOf = (projectId: string, page: NovelPage): TurnArtifact => ({
 
 /** Plotlines that were found in chapters: their author decides on them in the novel. */
 function proposalsOf({ state, resultPreview }: ToolItem): TurnArtifact | undefined {
-  const { status, projectId, items } = parsedRecord(resultPreview)
+  const { status, projectId, items, proposalId } = parsedRecord(resultPreview)
   const isWaiting = state === 'completed' && status === 'pending_author' && typeof projectId === 'string'
-  return isWaiting && recordsOf(items).some(({ kind }) => kind === 'proposal')
+  // An earlier version proposed one at a time.
+  return isWaiting && (proposalId !== undefined || recordsOf(items).some(({ kind }) => kind === 'proposal'))
     ? pageOf(projectId, 'proposals')
     : undefined
 }

@@ -12,7 +12,7 @@ import { useFacts } from './facts.ts'
 import { foundDocuments } from './found-documents.ts'
 import { isToHelper, ToHelper } from './helpers.tsx'
 import { HostedWriting } from './hosted-writing.tsx'
-import { useNames } from './names.ts'
+import { useNamedChange } from './names.ts'
 import { PlannedEarlier } from './plan.tsx'
 import { writtenTextOf } from './texts.ts'
 import { UndoChapter, undoReceiptOf } from './undo-chapter.tsx'
@@ -92,33 +92,12 @@ interface ChangedProps extends EarlierCallProps {
   change: WorldChange
 }
 
-/** Earlier calls named by its id what they changed. */
-function Changed({ item, told: { args, result }, change, draw }: ChangedProps) {
-  const { t } = useTranslation()
-  const assetId = textOf(args.assetId) ?? ''
-  const idsIn = (wanted: string) =>
-    change.things.flatMap(({ fields }) =>
-      fields.flatMap(({ field, after }) => (field === wanted && after ? after : [])),
-    )
-  const isNameless = change.things.some(({ name }) => name === '')
-  const nameOf = useNames({
-    assets: [...(isNameless && assetId ? [assetId] : []), ...idsIn('viewpoint')],
-    volumes: idsIn('volume'),
-  })
-  const things = change.things.map((thing) => ({
-    ...thing,
-    name: thing.name || (nameOf(assetId) ?? t('ai.assistant.artifact.assetTitle')),
-    fields: thing.fields.flatMap((field) => {
-      if (!field.after || (field.field !== 'viewpoint' && field.field !== 'volume')) return field
-      const after = nameOf(field.after)
-      return after ? { ...field, after } : []
-    }),
-  }))
-  const named = { ...change, things }
+function Changed({ item, told, change, draw }: ChangedProps) {
+  const named = useNamedChange(change, told)
   const { interaction } = item
   return draw({
     ...item,
-    resultPreview: JSON.stringify({ ok: !hasFailed(item), code: result.code, change: named }),
+    resultPreview: JSON.stringify({ ok: !hasFailed(item), code: told.result.code, change: named }),
     ...(interaction?.kind === 'approval' && {
       interaction: { ...interaction, inputPreview: JSON.stringify({ target: { change: named } }) },
     }),

@@ -1,6 +1,9 @@
-import { quillVane, useRead } from '../../../shell/index.ts'
+import type { WorldChange } from '../../../../shared/assistant/index.ts'
+import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { findSession, useSessionGroups } from '../../sessions/use-session-groups.ts'
 import { useRunIdentity } from '../decisions/index.ts'
+import { textOf } from '../result.ts'
+import type { Told } from './changes.ts'
 
 /** The novel of the conversation. */
 export function useConversationNovel(): string | undefined {
@@ -25,4 +28,29 @@ export function useNames(ids: { assets?: readonly string[]; volumes?: readonly s
   )
   return (id: string): string | undefined =>
     found?.[assets.indexOf(id)]?.name ?? nodes?.find((node) => node.id === id)?.title
+}
+
+/** Earlier calls named by its id what they changed. */
+export function useNamedChange(change: WorldChange, { args }: Told): WorldChange {
+  const { t } = useTranslation()
+  const assetId = textOf(args.assetId) ?? ''
+  const idsIn = (wanted: string) =>
+    change.things.flatMap(({ fields }) =>
+      fields.flatMap(({ field, after }) => (field === wanted && after ? after : [])),
+    )
+  const isNameless = change.things.some(({ name }) => name === '')
+  const nameOf = useNames({
+    assets: [...(isNameless && assetId ? [assetId] : []), ...idsIn('viewpoint')],
+    volumes: idsIn('volume'),
+  })
+  const things = change.things.map((thing) => ({
+    ...thing,
+    name: thing.name || (nameOf(assetId) ?? t('ai.assistant.artifact.assetTitle')),
+    fields: thing.fields.flatMap((field) => {
+      if (!field.after || (field.field !== 'viewpoint' && field.field !== 'volume')) return field
+      const after = nameOf(field.after)
+      return after ? { ...field, after } : []
+    }),
+  }))
+  return { ...change, things }
 }

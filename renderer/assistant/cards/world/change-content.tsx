@@ -1,13 +1,19 @@
 import type { ChangedThing, WorldChange } from '../../../../shared/assistant/index.ts'
 import { ASSET_TYPES } from '../../../../shared/story/index.ts'
 import { Icon } from '../../../kit/index.ts'
-import { assetTypeIcons, assetTypeLabelKeys, useTranslation } from '../../../shell/index.ts'
+import { assetTypeIcons, assetTypeLabelKeys, cn, useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { ChangeNotes } from './change-notes.tsx'
 import { FieldList } from './field-list.tsx'
 
+interface ChangeContentProps {
+  change: WorldChange
+  /** It has a page of its own, which scrolls. */
+  isWhole?: boolean
+}
+
 /** What a change does to each thing that it touches, and what follows from it. */
-export function ChangeContent({ change: { things: touched, notes = [] } }: { change: WorldChange }) {
+export function ChangeContent({ change: { things: touched, notes = [] }, isWhole }: ChangeContentProps) {
   // Of a skill only references may change, and the title above names it.
   const things = touched.filter(
     ({ kind, fields }) => kind !== 'skill' || fields.length > 0 || touched.length === 1,
@@ -16,7 +22,7 @@ export function ChangeContent({ change: { things: touched, notes = [] } }: { cha
   return (
     <>
       {hasContent && (
-        <div className="flex max-h-[min(48vh,420px)] flex-col gap-3 overflow-y-auto">
+        <div className={cn('flex flex-col gap-3', !isWhole && 'max-h-[min(48vh,420px)] overflow-y-auto')}>
           {things.map((thing, index) => (
             // Two chapters may have one title.
             <Thing key={`${index}:${thing.name}`} thing={thing} isAlone={things.length === 1} />

@@ -4,7 +4,9 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedRecord } from '../../../../shared/json.ts'
 import { hasFailed, recordsOf, textOf } from '../../cards/result.ts'
 
-type Ref = Pick<ToolArtifactRef, 'kind' | 'id' | 'title' | 'projectId'>
+interface Ref extends Pick<ToolArtifactRef, 'id' | 'title' | 'projectId'> {
+  kind: ToolArtifactRef['kind'] | 'earlier-change'
+}
 
 /** What a call has written that names it only by an address or an id, as earlier versions did. */
 export function earlierWrittenRefs(item: ToolItem): Ref[] {
@@ -24,28 +26,45 @@ export function earlierWrittenRefs(item: ToolItem): Ref[] {
     return id ? { kind, id, title, projectId: textOf(told.projectId) } : []
   })
   if (named.length > 0) return named.slice(0, 1)
-  return [result.created, result.assets, result.entities].flatMap(recordsOf).flatMap((made) => {
-    const id = textOf(made.id)
-    const kind = made.kind === 'chapter' || made.kind === 'volume' ? ('outline' as const) : ('asset' as const)
-    return id ? { kind, id, title: textOf(made.name) ?? '', projectId: textOf(told.projectId) } : []
+  const made = [result.created, result.assets, result.entities].flatMap(recordsOf).flatMap((one) => {
+    const id = textOf(one.id)
+    const kind = one.kind === 'chapter' || one.kind === 'volume' ? ('outline' as const) : ('asset' as const)
+    return id ? { kind, id, title: textOf(one.name) ?? '', projectId: textOf(told.projectId) } : []
   })
+  if (made.length > 0 || !MAKERS.includes(item.toolName) || !item.toolInstanceId) return made
+  return [{ kind: 'earlier-change', id: item.toolInstanceId, title: '' }]
 }
+
+/** These made many things at once, and some named none of them in their result. */
+const MAKERS = [
+  'create_world_and_entities',
+  'create_assets',
+  'create_initial_outline',
+  'create_chapters',
+  'create_outline_nodes',
+]
 
 const IDS = [
   ['chapterId', 'chapter'],
   ['assetId', 'asset'],
   ['skillId', 'skill'],
+  ['pitchSessionId', 'brief'],
   ['reportId', 'report'],
   ['templateId', 'template'],
   ['blueprintId', 'template'],
 ] as const satisfies [string, Ref['kind']][]
 
-const ADDRESS = /^app:\/\/(?:projects\/([^/]+)\/)?(?:(chapters|volumes|assets|skills)\/([^/]+)\/)?([\w.-]+)$/
+const ADDRESS =
+  /^app:\/\/(?:projects\/([^/]+)\/)?(?:(chapters|volumes|assets|skills|templates)\/([^/]+)\/)?([\w.-]+)$/
+const PITCH = /^app:\/\/sessions\/([^/]+)\/pitch\//
 
 function refAt(address: string | undefined, title: string): Ref | undefined {
+  const [, pitch] = PITCH.exec(address ?? '') ?? []
+  if (pitch) return { kind: 'brief', id: decodeURIComponent(pitch), title }
   const [, project, folder, name, file] = ADDRESS.exec(address ?? '') ?? []
   const [projectId, id] = [project, name].map((part) => part && decodeURIComponent(part))
   if (file === 'SKILL.md' && id) return { kind: 'skill', id, title }
+  if (folder === 'templates' && id) return { kind: 'template', id, title }
   if (!projectId) return undefined
   if (file === 'rules.md') return { kind: 'project-rules', id: projectId, title, projectId }
   if (file === 'synopsis.md') return { kind: 'project-synopsis', id: projectId, title, projectId }

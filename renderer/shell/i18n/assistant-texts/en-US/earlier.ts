@@ -10,6 +10,7 @@ export const earlier = {
   'ai.assistant.earlier.linked': 'linked: {count}',
   'ai.assistant.earlier.notFound': 'not found: {count}',
   'ai.assistant.earlier.continued': 'went on',
+  'ai.assistant.earlier.made': 'Added at the time',
   'ai.assistant.earlier.template':
     'phases: {phases}, beats: {beats}, plotlines: {plotlines}, methods: {methods}',
 } satisfies Record<keyof typeof source, string>
