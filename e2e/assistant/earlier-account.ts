@@ -28,6 +28,7 @@ export async function openEarlier(version: number, rows: Rows): Promise<Conversa
   }, talk.server.url)
   const account = new Database(file)
   account.prepare('UPDATE ai_assistant_runs SET provider_id = ?').run(providerId)
+  account.prepare('UPDATE ai_assistant_sessions SET model_provider_id = ?').run(providerId)
   account.close()
   await talk.page.reload()
   return talk

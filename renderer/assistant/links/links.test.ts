@@ -96,13 +96,13 @@ test.each<[string, ToolItem[], object[]]>([
     [
       call('manage_document', { status: 'committed', path: 'app://sessions/s/pitch/premise' }),
       call('manage_document', { status: 'committed', path: 'app://templates/t/template.yaml' }),
-      { ...call('create_world_and_entities', {}), toolInstanceId: 'w' },
+      call('create_world_and_entities', {}),
       call('propose_plotline', { status: 'pending_author', projectId: 'p', proposalId: 'q' }),
     ],
     [
       { ref: { kind: 'brief', id: 's' } },
       { ref: { kind: 'template', id: 't' } },
-      { ref: { kind: 'earlier-change', id: 'w', runId: 'r' } },
+      { ref: { kind: 'earlier-change', id: 'create_world_and_entities', runId: 'r' } },
       { page: 'proposals', projectId: 'p' },
     ],
   ],

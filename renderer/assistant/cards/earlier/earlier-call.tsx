@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
 import type { ToolName, WorldChange } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
@@ -6,6 +6,7 @@ import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
+import { ToolActionContext } from '../tool-disclosure.tsx'
 import { LookedUp } from '../world/looked-up.tsx'
 import { type Told, worldChangesOf } from './changes.ts'
 import { useFacts } from './facts.ts'
@@ -25,8 +26,17 @@ interface EarlierCallProps {
   draw: (item: ToolItem) => ReactNode
 }
 
-/** What has no card of its own is told as a call of the tool that does its work today. */
+/** What has no card of its own is told as a call of the tool that does its work today. Only the call itself knows where it leads. */
 export function EarlierCall({ item, draw }: EarlierCallProps) {
+  const actionOf = useContext(ToolActionContext)
+  return (
+    <ToolActionContext value={() => actionOf(item)}>
+      <CallOfToday item={item} draw={draw} />
+    </ToolActionContext>
+  )
+}
+
+function CallOfToday({ item, draw }: EarlierCallProps) {
   const { t } = useTranslation()
   const { toolName, argsText } = item
   const value = parsedJson(item.resultPreview ?? '')

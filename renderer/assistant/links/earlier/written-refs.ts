@@ -31,8 +31,8 @@ export function earlierWrittenRefs(item: ToolItem): Ref[] {
     const kind = one.kind === 'chapter' || one.kind === 'volume' ? ('outline' as const) : ('asset' as const)
     return id ? { kind, id, title: textOf(one.name) ?? '', projectId: textOf(told.projectId) } : []
   })
-  if (made.length > 0 || !MAKERS.includes(item.toolName) || !item.toolInstanceId) return made
-  return [{ kind: 'earlier-change', id: item.toolInstanceId, title: '' }]
+  if (made.length > 0 || !MAKERS.includes(item.toolName)) return made
+  return [{ kind: 'earlier-change', id: item.id, title: '' }]
 }
 
 /** These made many things at once, and some named none of them in their result. */

@@ -23,7 +23,7 @@ export function ChangeArtifact({
   const call = useAgentRunSelector(sessionId, ({ turns, reading }) => {
     const known = turns
       .get(runId)
-      ?.items.find((item): item is ToolItem => item.kind === 'tool' && item.toolInstanceId === id)
+      ?.items.find((item): item is ToolItem => item.kind === 'tool' && item.id === id)
     return known ?? (reading === 'ready' ? null : undefined)
   })
   return (

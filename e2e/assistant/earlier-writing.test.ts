@@ -11,7 +11,28 @@ const UNITS = [
   { status: 'blocked', word_count: null },
   { status: 'pending', word_count: null },
 ]
-const launch = { type: 'tool_call', toolCallId: 'k', toolName: 'launch_hosted_batch' }
+const call = (toolName: string, args: object, result: object): [string, object][] => {
+  const event = { type: 'tool_call', toolCallId: toolName }
+  return [
+    ['task', { event: { ...event, phase: 'start', toolName } }],
+    ['task', { event: { ...event, phase: 'args', delta: JSON.stringify(args) } }],
+    ['task', { event: { ...event, phase: 'result', resultPreview: JSON.stringify(result) } }],
+  ]
+}
+const entities = [
+  { draftId: 'm', name: 'Mei', type: 'character', coreSetting: 'Rows the ferry.' },
+  { draftId: 'q', name: 'The quay', type: 'location' },
+]
+const relations = [{ sourceRef: 'm', targetRef: 'q', label: 'lives at' }]
+const undo = { chapterId: 'c0', revisionId: 'copy', bodyRevision: 2 }
+const rows = conversation('s', {
+  journal: [
+    ...call('create_world_and_entities', { entities, relations }, { success: true }),
+    ...call('write_chapter_content', { chapterId: 'c0', content: 'It rained.' }, { ok: true, ...undo }),
+    ...call('launch_hosted_batch', {}, { success: true, batchId: 'b' }),
+    ['completed', { finalText: 'They are being written.' }],
+  ],
+})
 
 let talk: Conversation
 beforeAll(async () => {
@@ -23,6 +44,8 @@ beforeAll(async () => {
       project_id: 'p',
       title,
       order_index: index + 1,
+      plain_text: 'It rained.',
+      body_revision: 2,
       deleted_at: index === 2 ? now : null,
     })),
     hosted_batches: [
@@ -59,20 +82,41 @@ beforeAll(async () => {
         timeline_json: JSON.stringify([{ outcome: 'paused', occurredAt: now, reasonCode: null }]),
       },
     ],
-    ...conversation('launched', {
-      journal: [
-        ['task', { event: { ...launch, phase: 'start' } }],
-        ['task', { event: { ...launch, phase: 'result', resultPreview: '{"success":true,"batchId":"b"}' } }],
-        ['completed', { finalText: 'They are being written.' }],
-      ],
-    }),
+    chapter_revisions: [
+      {
+        id: 'copy',
+        chapter_id: 'c0',
+        project_id: 'p',
+        title: 'Rain',
+        plain_text: 'Before.',
+        source: 'agent_write',
+      },
+    ],
+    ...rows,
+    ai_assistant_sessions: [{ ...rows.ai_assistant_sessions![0], scope_type: 'project', project_id: 'p' }],
   })
 })
 afterAll(() => talk?.end())
 
+test('what an earlier call has made opens beside it, and the text before a chapter that it wrote comes back', async () => {
+  const { page } = talk
+  await show(talk, 's')
+  await log(page).getByText('Mei, The quay').hover()
+  await page.getByRole('button', { name: 'Open beside: Added at the time' }).click()
+  await page.getByRole('region', { name: 'Added at the time' }).getByText('lives at').waitFor()
+  await log(page).getByRole('button', { name: 'Rain changed' }).click()
+  await log(page).getByRole('button', { name: 'Undo' }).click()
+  await log(page).getByText('The earlier text is back.').waitFor()
+  const [chapter] = await talk.program.ask(
+    (api) => api.listLatestChapters({ projectId: 'p', limit: 1 }),
+    undefined,
+  )
+  expect(chapter).toMatchObject({ title: 'Rain', wordCount: 1 })
+})
+
 test('what an earlier version has written by itself is told in its conversation, its notification and its novel', async () => {
   const { page } = talk
-  await show(talk, 'launched')
+  await show(talk, 's')
   await log(page).getByText('It stopped with 3 of 5 chapters written.').waitFor()
   await log(page).getByRole('button', { name: 'Hosted writing' }).click()
   await log(page).getByText('Mei still has the letter.').waitFor()
