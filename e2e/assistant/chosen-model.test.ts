@@ -59,6 +59,25 @@ test('a conversation whose model is gone says so, and goes on with another one t
   expect(lastModel()).toBe('other')
 })
 
+test('a mistyped model is mended in the settings, and asked again from there', async () => {
+  const { page } = talk
+  const enter = (defaultModel: string) =>
+    talk.program.ask(async (api, name) => {
+      const { id } = (await api.listModelProviders()).find((provider) => provider.name === 'Elsewhere')!
+      await api.updateModelProvider({ id, defaultModel: name })
+    }, defaultModel)
+  await enter('ohter')
+  await page.getByRole('button', { name: 'New conversation' }).click()
+  await talk.send('Who rows?', { status: 404, body: { error: { message: 'No such model.' } } })
+  await log(page).getByText('No such model.').waitFor()
+  expect(lastModel()).toBe('ohter')
+  await enter('other')
+  talk.answers = [{ text: ['Mei rows.'] }]
+  await log(page).getByRole('button', { name: 'Retry', exact: true }).click()
+  await log(page).getByText('Mei rows.').waitFor()
+  expect(lastModel()).toBe('other')
+})
+
 test('what has failed is asked again in its place, and what had begun goes on', async () => {
   const { page } = talk
   const refuse = (status: number, message: string) => ({ status, body: { error: { message } } })
