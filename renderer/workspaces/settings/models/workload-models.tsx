@@ -47,6 +47,8 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
     'settings.models.workload.restoreFailed',
   )
   const serving = servingModel(profiles, profile)
+  /** Without a choice, an author's own server comes first. */
+  const takesRecommended = recommendedId !== null && options.every(({ source: from }) => from === 'gateway')
   const error = selection.error ?? restoring.error
   return (
     <SettingsRow
@@ -80,7 +82,7 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
               <Button
                 variant="link"
                 size="sm"
-                label={t(`settings.models.workload.${recommendedId ? 'restore' : 'takeBack'}`)}
+                label={t(`settings.models.workload.${takesRecommended ? 'restore' : 'takeBack'}`)}
                 isLoading={restoring.isPending}
                 onClick={() => void restoring.run()}
               />
