@@ -15,7 +15,7 @@ import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 import { registerLibraryHandlers } from './reports/library.ts'
 
-export { isResearchRun, mayStore, rememberReadText } from './material/index.ts'
+export { isResearchRun, rememberReadText } from './material/index.ts'
 export { forgetReadPage, recordReadPage } from './pages/index.ts'
 export { connectResearchPorts } from './ports.ts'
 export { retainOfficialReport } from './reports/official.ts'

@@ -11,7 +11,7 @@ import {
   SUBAGENT_COMMUNICATION_POLICY,
 } from './mailbox.ts'
 import { waitForAnswer } from './patience.ts'
-import { deliveryStatusOf, findByRun, isAtWork, listSentOut, type Subagent } from './store.ts'
+import { deliveryStatusOf, findByRun, findSubagent, isAtWork, listSentOut, type Subagent } from './store.ts'
 
 /**
  * Before a request: mail joins the record of whoever gets it, and an assistant hears how its helpers stand. An outcome is
@@ -90,9 +90,7 @@ function deliver(connection: Connection, { id: runId, sessionId }: AssistantRun,
   noteRead(connection, mail, runId)
   const helper = findByRun(connection, runId)
   const question = mail.replyTo === null ? undefined : findMail(connection, mail.replyTo)
-  const sender = helper
-    ? undefined
-    : listSentOut(connection, sessionId).find(({ id }) => id === mail.subagentId)
+  const sender = helper ? undefined : findSubagent(connection, mail.subagentId)
   const head = sender
     ? fillCopy(HELPER_MAIL.message, { ref: handleOf(connection, sessionId, sender) })
     : question

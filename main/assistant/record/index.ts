@@ -26,7 +26,7 @@ export {
   parsePlanSet,
   setActivePlanSet,
 } from './plans.ts'
-export { connectRecordPorts, type RealValues, recordPorts } from './ports.ts'
+export { connectRecordPorts, type RealValues, recordPorts, type RunContents } from './ports.ts'
 export { countLeftBehind } from './tool-calls/left-behind.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './runs/run-counts.ts'
 export {

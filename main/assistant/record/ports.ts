@@ -2,7 +2,7 @@ import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { type Connection, definePorts } from '../../runtime/index.ts'
 
 /** What a run says, hears and does, by kinds. */
-interface RunContents {
+export interface RunContents {
   /** The model's words. */
   said: string
   thought: string

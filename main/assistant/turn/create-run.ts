@@ -1,4 +1,4 @@
-import type { AuthoredTurn, CreatedRun } from '../../../shared/assistant/index.ts'
+import type { AuthoredTurn, CreatedRun, ToolGroup } from '../../../shared/assistant/index.ts'
 import { broadcastToAllWindows, refusal } from '../../ipc/index.ts'
 import {
   requireUsableCredential,
@@ -68,7 +68,7 @@ export async function createAuthoredAssistantRun(
       throw refusal('image_model_required', 'IMAGE_MODEL_REQUIRED')
     const scope = { sessionId, scopeType, projectId }
     if (files.length > 0) loadToolGroups(connection, sessionId, ['files'])
-    if (needsResearch(turnContext)) loadToolGroups(connection, sessionId, ['research'])
+    loadToolGroups(connection, sessionId, neededGroups(turnContext))
     const referenceContext = [
       renderReferences(connection, scope, pointedAt(turnContext.references, composerSegments), language),
       buildSessionAttachmentsPromptContext(files, language),
@@ -100,10 +100,13 @@ export async function createAuthoredAssistantRun(
 }
 
 /** The model could load them itself, which would cost a request. */
-const needsResearch = ({ commandInvocation, references }: RunTurnContext): boolean =>
-  commandInvocation?.slug === 'deconstruct' ||
-  commandInvocation?.slug === 'extract-template' ||
-  references.some(({ type }) => type === 'research_source' || type === 'research_report')
+function neededGroups({ commandInvocation, references }: RunTurnContext): ToolGroup[] {
+  if (commandInvocation?.slug === 'extract-template') return ['research', 'templates']
+  const isResearch =
+    commandInvocation?.slug === 'deconstruct' ||
+    references.some(({ type }) => type === 'research_source' || type === 'research_report')
+  return isResearch ? ['research'] : []
+}
 
 /** Does it all and takes it back. What is refused must not have stopped the answer that it would have replaced. */
 async function rehearse(database: LocalDatabase, submit: (connection: Connection) => unknown): Promise<void> {

@@ -1,4 +1,5 @@
-import { type Connection } from '../../runtime/index.ts'
+import { sliceToolResultText } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
 import { readPageText } from '../pages/held-pages.ts'
 import { hasRunImportMaterial, readRunImportChapter } from './held-texts.ts'
 import { getReferenceSource } from './library.ts'
@@ -36,28 +37,18 @@ export function readReferencePassage(
   if (!chapter || !runId) return null
   const body = readRunImportChapter(connection, { revisionId, ordinal: chapter.ordinal, runId })
   if (body === undefined) return null
-  const stretch = wholeStretch(body, start, Math.min(MAX_PASSAGE_CHARS, Math.max(1, length)))
+  const wanted = Math.min(MAX_PASSAGE_CHARS, Math.max(1, length))
+  const { offset, text } = sliceToolResultText(body, Math.min(start, body.length), wanted)
   return {
     revisionId,
     chapterId,
     title: chapter.title,
-    ...stretch,
+    start: offset,
+    end: offset + text.length,
     totalChars: body.length,
-    text: body.slice(stretch.start, stretch.end),
+    text,
   }
 }
-
-/** Never begins or ends inside of a character, so that stretches read one after the other are the whole text. */
-function wholeStretch(text: string, from: number, length: number): { start: number; end: number } {
-  const start = characterStart(text, Math.min(text.length, Math.max(0, from)))
-  const end = characterStart(text, Math.min(text.length, start + length))
-  return { start, end: end > start ? end : Math.min(text.length, start + 2) }
-}
-
-const isHalf = (unit: number, first: number) => unit >= first && unit < first + 0x400
-
-const characterStart = (text: string, at: number): number =>
-  isHalf(text.charCodeAt(at), 0xdc00) && isHalf(text.charCodeAt(at - 1), 0xd800) ? at - 1 : at
 
 interface TaskRow {
   revisionId: string | null
@@ -169,10 +160,15 @@ function findChapterText(
   const { revisionId, runId } = findTask(connection, taskId) ?? {}
   if (!runId) return null
   if (!revisionId) {
-    const web = readWebSource(connection, taskId)
-    const page = web?.chapters.find(({ id }) => id === chapterId)
-    const text = page && readPageText(page.id)
-    return web && text !== undefined ? { revisionId: web.revisionId, title: page!.title, body: text } : null
+    const page = connection
+      .prepare(
+        `SELECT a.source_revision_id AS revisionId, c.title FROM deconstruction_acquired_chapters c
+         JOIN deconstruction_acquisitions a ON a.task_id = c.task_id
+         WHERE c.task_id = ? AND c.id = ? AND c.status = 'acquired'`,
+      )
+      .get(taskId, chapterId) as { revisionId: string; title: string } | undefined
+    const body = page && readPageText(chapterId)
+    return body === undefined ? null : { ...page!, body }
   }
   const chapter = connection
     .prepare('SELECT ordinal, title FROM reference_source_chapters WHERE id = ? AND revision_id = ?')

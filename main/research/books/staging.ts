@@ -74,15 +74,10 @@ function findKnownRevision(
     .get(contentHash, parserVersion, format, structure) as ReferencePreview['known']
 }
 
-/** Deletes what was staged and not taken in, of one page or of all. */
-export function clearReferenceStages(connection: Connection, ownerId?: string): void {
-  clearImportMaterials(ownerId)
-  connection
-    .prepare(
-      `DELETE FROM reference_import_stages
-       WHERE committed_revision_id IS NULL AND (@ownerId IS NULL OR owner_id = @ownerId)`,
-    )
-    .run({ ownerId: ownerId ?? null })
+/** Deletes what was staged and not taken in. */
+export function clearReferenceStages(connection: Connection): void {
+  clearImportMaterials()
+  connection.prepare('DELETE FROM reference_import_stages WHERE committed_revision_id IS NULL').run()
 }
 
 export function discardReferenceStage(connection: Connection, stagingId: string, ownerId: string): void {

@@ -1,7 +1,7 @@
+import type { ToolName } from '../../../shared/assistant/index.ts'
 import { isRecord } from '../../../shared/json.ts'
 import { MAX_OWN_WORDS, RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
-import { type RealValues, recordPorts } from '../../assistant/record/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type RealValues, recordPorts, type RunContents } from '../../assistant/record/index.ts'
 import { holdValues, readTextsOf, rememberReadText } from './held-values.ts'
 import { argumentsReceipt, materialReceipt } from './receipts.ts'
 import { DECONSTRUCT, markResearchRun, researchRun } from './research-runs.ts'
@@ -11,14 +11,18 @@ import { DECONSTRUCT, markResearchRun, researchRun } from './research-runs.ts'
 type WhatMayBeStored = typeof recordPorts.whatMayBeStored
 
 /** Their arguments are prose, or lead to it. */
-const PRIVATE_ARGUMENTS = new Set([
+const PRIVATE_ARGUMENTS = new Set<string>([
   'write_deconstruction_report',
   'web_fetch',
   'spawn_subagent',
   'message_subagent',
-])
+] satisfies ToolName[])
 /** They bring prose. */
-const PRIVATE_RESULTS = new Set(['read_research_source', 'web_fetch', 'read_tool_result'])
+const PRIVATE_RESULTS = new Set<string>([
+  'read_research_source',
+  'web_fetch',
+  'read_tool_result',
+] satisfies ToolName[])
 
 export const NO_ROOM = {
   ok: false,
@@ -39,23 +43,25 @@ interface Place {
 }
 
 /** By kind, what may be stored of a run that reads a book. */
-const RULES: Record<string, (value: never, place: Place) => unknown> = {
+const RULES: {
+  [Kind in keyof RunContents]: (value: RunContents[Kind], place: Place) => RunContents[Kind] | null
+} = {
   // Nothing shows before it was looked at, and that takes whole paragraphs.
-  said: (text: string, { sessionId, isFinal }) =>
+  said: (text, { sessionId, isFinal }) =>
     isFinal ? withoutCopies(sessionId, text) : withoutCopies(sessionId, wholeParagraphs(text)) || null,
-  summary: (text: string, { sessionId }) => withoutCopies(sessionId, text),
-  title: (text: string, { sessionId }) => (isCopied(sessionId, text) ? null : text),
-  failure: (text: string, { sessionId }) => (isCopied(sessionId, text) ? WITHHELD_NOTICE : text),
-  proposal: (value: unknown, { sessionId }) => (isCopied(sessionId, value) ? null : value),
+  summary: (text, { sessionId }) => withoutCopies(sessionId, text),
+  title: (text, { sessionId }) => (isCopied(sessionId, text) ? null : text),
+  failure: (text, { sessionId }) => (isCopied(sessionId, text) ? WITHHELD_NOTICE : text),
+  proposal: (value, { sessionId }) => (isCopied(sessionId, value) ? null : value),
   items: () => null,
-  thought: (text: string, place) => (place.isFinal && hold(place, { text }) ? '' : null),
-  args(text: string, place) {
+  thought: (text, place) => (place.isFinal && hold(place, { text }) ? '' : null),
+  args(text, place) {
     if (!place.isFinal) return null
     if (!PRIVATE_ARGUMENTS.has(place.toolName ?? ''))
       return isCopied(place.sessionId, JSON.parse(text)) ? null : text
     return hold(place, { args: text }) ? argumentsReceipt(text) : null
   },
-  result(value: unknown, place) {
+  result(value, place) {
     // A refusal says what to do, and the guard against going in circles knows it by its code.
     if (isRecord(value) && value.ok === false && !isCopied(place.sessionId, value)) return value
     if (PRIVATE_RESULTS.has(place.toolName ?? '')) {
@@ -66,14 +72,14 @@ const RULES: Record<string, (value: never, place: Place) => unknown> = {
     hold(place, { result: value })
     return { kind: 'research_output_withheld', message: WITHHELD_NOTICE }
   },
-  mail: (text: string, { sessionId }) => (isCopied(sessionId, text) ? null : text),
-  message(text: string, place) {
+  mail: (text, { sessionId }) => (isCopied(sessionId, text) ? null : text),
+  message(text, place) {
     // What a helper is told was looked at as mail.
     if (place.isHelper || text.length <= MAX_OWN_WORDS || !mayBePasted(place, text)) return text
     hold(place, { text })
     return RECEIVED_NOTICE
   },
-  reply(json: string, place) {
+  reply(json, place) {
     const answers = JSON.parse(json) as unknown
     const kept = mayBePasted(place, answers) ? withoutLongTexts(answers) : answers
     if (JSON.stringify(kept) === JSON.stringify(answers)) return json
@@ -125,10 +131,4 @@ function rememberPages(place: Place, result: unknown): boolean {
     const titles = [title, url, requestedUrl].filter((known) => typeof known === 'string')
     return typeof text !== 'string' || rememberReadText(place, text, titles)
   })
-}
-
-/** For other subjects that store what a run has said: nothing when it may not be kept. */
-export const mayStore = (connection: Connection, runId: string, value: unknown): boolean => {
-  const run = researchRun(connection, runId)
-  return !run?.seesBook || !isCopied(run.sessionId, value)
 }

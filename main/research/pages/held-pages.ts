@@ -40,5 +40,3 @@ export function readPageText(id: string): string | undefined {
   if (page) page.usedAt = systemEnv.now()
   return page?.text
 }
-
-export const clearPageTexts = (): void => held.clear()

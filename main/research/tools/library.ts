@@ -5,7 +5,7 @@ import { DocumentError, enqueueToolObservation, frozenToolIntent } from '../../a
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
 import { type LocalDatabase, noteChange, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
-import { defineTool } from '../../tools/index.ts'
+import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 import { researchPorts } from '../ports.ts'
 import { listReportNotes } from '../reports/notes.ts'
 import { getResearchReport, readPersonalReports } from '../reports/reports.ts'
@@ -112,17 +112,13 @@ export const readResearchReport = (scope: ToolScope) =>
         section === 'body' || snapshot.version === 3
           ? researchReportText(snapshot, language)
           : (snapshot[section] ?? '')
-      const start = Math.min(offset, whole.length)
-      const end = Math.min(whole.length, start + limit)
+      const page = readDocumentWindow(whole, offset, limit)
       return {
         status: 'available',
         name: title,
         section,
-        content: whole.slice(start, end),
-        offset: start,
-        totalChars: whole.length,
-        nextOffset: end < whole.length ? end : null,
-        hasMore: end < whole.length,
+        ...page,
+        hasMore: page.nextOffset !== null,
         notes: notes
           .filter(({ sectionId }) => section === 'body' || sectionId === section)
           .map(({ sectionId, quote, comment }) => ({ section: sectionId, quote, comment })),

@@ -14,7 +14,7 @@ import {
   listOfficialTemplates,
   listTemplates,
 } from '../../templates/index.ts'
-import { defineTool } from '../../tools/index.ts'
+import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 
 const name = z.string().min(1).max(300)
 const origin = z.enum(['local', 'official']).optional()
@@ -117,18 +117,14 @@ export const readTemplate = (scope: ToolScope) =>
       const { offset, limit } = given
       const choice = await frozenToolIntent(scope.database, call, given, () => chooseTemplate(scope, given))
       const { title, sections, structure, limitation } = await readContent(scope, choice)
-      const text = stringify({ title, sections, structure })
-      const start = Math.min(offset, text.length)
-      const end = Math.min(text.length, start + limit)
+      // A line that is folded reads like another paragraph.
+      const text = stringify({ title, sections, structure }, { lineWidth: 0 })
+      const page = readDocumentWindow(text, offset, limit)
       return {
         status: 'available',
         name: title,
-        content: text.slice(start, end),
-        offset: start,
-        end,
-        totalChars: text.length,
-        nextOffset: end < text.length ? end : null,
-        hasMore: end < text.length,
+        ...page,
+        hasMore: page.nextOffset !== null,
         limitation,
       }
     },

@@ -12,7 +12,7 @@ import {
   insertGenerationAttempt,
   settleGenerationAttempt,
 } from '../../assistant/record/index.ts'
-import { type Page, sanitizeError } from '../../ipc/index.ts'
+import { AppIpcError, type Page, sanitizeError } from '../../ipc/index.ts'
 import {
   cancelGenerationStream,
   modelFailureForPages,
@@ -77,7 +77,8 @@ export async function startTurnFork(
         ),
       ),
     )
-  } catch {
+  } catch (error) {
+    if (!(error instanceof AppIpcError)) throw error
     return refused('no_usable_model')
   }
   for (const [id, batch] of batches)

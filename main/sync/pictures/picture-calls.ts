@@ -54,7 +54,6 @@ export function createPictureCalls({ apiUrl, transport }: PictureWays, request: 
         )
       await ask('confirm', { key }, z.unknown())
     },
-    confirm: (key: string) => ask('confirm', { key }, z.unknown()),
     /** An address that serves the picture for a short time. */
     async findDownload(key: string) {
       const { url } = await ask('download-url', { key }, address)

@@ -23,9 +23,9 @@ export const namedDocuments = (
   scope: ToolScope,
   wanted: DocumentQuery = {},
 ): NamedDocument[] =>
-  familiesOf(scope).flatMap((family) =>
-    family.find(connection, scope, wanted).map((entry) => ({ ...entry, family })),
-  )
+  familiesOf(scope)
+    .filter(({ kind }) => wanted.kind === undefined || wanted.kind === kind)
+    .flatMap((family) => family.find(connection, scope, wanted).map((entry) => ({ ...entry, family })))
 
 /**
  * The one document that a model means. A name stays with the document that bore it when it was read: should another one
