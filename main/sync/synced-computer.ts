@@ -59,8 +59,8 @@ export class SyncedComputer {
   }
 
   /** As after the author has switched sync on: what is deleted here for good goes everywhere. */
-  static withSyncOn(account: SignedInAccount): SyncedComputer {
-    const computer = new SyncedComputer(account)
+  static withSyncOn(account: SignedInAccount, databasePath?: string): SyncedComputer {
+    const computer = new SyncedComputer(account, databasePath)
     computer.db.read((connection) => {
       bindVaultOwner(connection, account.userId)
       patchAppPreferences(connection, { cloudSyncEnabled: true })
@@ -87,13 +87,18 @@ export class SyncedComputer {
     return this.texts.run(this.session)
   }
 
+  /** The next sync asks about the texts of all chapters, as it does once a minute. */
+  checkAllTexts(): void {
+    this.texts = this.#textCycle()
+  }
+
   /** Syncs, and makes every stream that has come to rest a single update, as after a quiet hour. */
   async compactTexts(): Promise<void> {
     await this.syncTexts()
     this.all(
       'UPDATE chapter_yjs_sync_state SET synced_count_since_snapshot = 1e6, updated_at = 0 RETURNING 1',
     )
-    this.texts = this.#textCycle()
+    this.checkAllTexts()
     await this.syncTexts()
   }
 

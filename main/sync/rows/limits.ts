@@ -10,7 +10,7 @@ export const METADATA_SYNC_INTERVAL_MS = 30_000
 
 /** In one stretch of work. */
 export const CLOUD_DELETIONS = 50
-export const PUSH_ROWS = 200
+export const PUSH_ROWS = 100
 /** Of one encoded request. */
 export const METADATA_WIRE_BUDGET = 3 * 1024 ** 2
 /** Of one row. */

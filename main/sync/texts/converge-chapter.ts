@@ -9,14 +9,14 @@ import type { TextSync } from './parts.ts'
  */
 export async function convergeChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
   await pullChapter(sync, chapterId, projectId)
-  const owed = await sync.documents.readOwedToCloud(chapterId)
+  const owed = await sync.inTurn(() => sync.documents.readOwedToCloud(chapterId))
   if (owed.length === 0) return
   for (const update of owed) await pushUpdate(sync, { chapterId, projectId, update })
   await pullChapter(sync, chapterId, projectId)
 }
 
 export async function pullChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
-  const { db, documents, session, fence, deviceId, news } = sync
+  const { db, documents, session, fence, deviceId, news, inTurn } = sync
   let hasMore = true
   while (hasMore) {
     const cursor = db.read((connection) => readCursor(connection, chapterId))
@@ -26,15 +26,13 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
     hasMore = page.hasMore
     const times = page.updates.map(({ serverCreatedAt }) => serverCreatedAt)
     const newestAt = times.length > 0 ? Math.max(...times) : null
-    const isAnother = await documents.takeInCloudPage(
-      chapterId,
-      { updates: page.updates, cursor: page.cursor, hasMore, newestAt },
-      () => {
-        session.assertCurrent()
-        // A chapter beside this one may have found another dataset, and this page is of the last.
-        fence.assertAt(page.fence)
-      },
-    )
+    const mayWrite = () => {
+      session.assertCurrent()
+      // A chapter beside this one may have found another dataset, and this page is of the last.
+      fence.assertAt(page.fence)
+    }
+    const read = { updates: page.updates, cursor: page.cursor, hasMore, newestAt }
+    const isAnother = await inTurn(() => documents.takeInCloudPage(chapterId, read, mayWrite))
     if (isAnother) news.noteProse(projectId)
   }
 }

@@ -20,6 +20,7 @@ import {
   noteInLine,
   type TargetChapter,
 } from './targets.ts'
+import { takeTurns } from './turns.ts'
 
 interface CycleParts {
   db: LocalDatabase
@@ -93,7 +94,7 @@ export class ChapterTextCycle {
       env,
     })
     const deviceId = await beginRun(db, env)
-    return { db, documents, session, fence, deviceId, news, env }
+    return { db, documents, session, fence, deviceId, news, inTurn: takeTurns(), env }
   }
 
   #converge(sync: TextSync): Promise<void> {
@@ -158,13 +159,15 @@ export const chapterText = (ownerUserId: string, chapterId: string): SyncScope =
 
 /** One chapter that cannot go does not keep the others back; a line that is broken does. */
 async function convergeOne(sync: TextSync, { id, projectId }: TargetChapter): Promise<void> {
-  const { db, session, env } = sync
+  const { db, session, inTurn, env } = sync
   const record = (failure: ReturnType<typeof classifySyncFailure> | null) =>
-    db.writeTransaction((connection) => {
-      if (!session.isCurrent()) return
-      recordSyncRunOutcome(connection, chapterText(session.userId, id), failure, failure ? 1 : 0, env)
-      if (!failure) noteInLine(connection, id, env.now())
-    })
+    inTurn(() =>
+      db.writeTransaction((connection) => {
+        if (!session.isCurrent()) return
+        recordSyncRunOutcome(connection, chapterText(session.userId, id), failure, failure ? 1 : 0, env)
+        if (!failure) noteInLine(connection, id, env.now())
+      }, 'streamed'),
+    )
   try {
     await convergeChapter(sync, id, projectId)
     await record(null)

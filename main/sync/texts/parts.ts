@@ -12,5 +12,7 @@ export interface TextSync {
   fence: AccountFenceCoordinator
   deviceId: string
   news: PulledNews
+  /** Several chapters travel at once, but each is written down in its turn: whoever types waits for one of them at most. */
+  inTurn: <T>(work: () => Promise<T>) => Promise<T>
   env: Env
 }

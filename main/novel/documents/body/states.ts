@@ -13,7 +13,7 @@ import { sha256 } from './bytes.ts'
 
 /** The document that the given bytes make: a whole state, or a state and what came after it, in order. */
 export function documentOf(...updates: readonly Uint8Array[]): Y.Doc {
-  const doc = new Y.Doc()
+  const doc = newDocument()
   bodyOf(doc)
   // One transaction: its end costs more than a keystroke's update does.
   doc.transact(() => {
@@ -21,6 +21,9 @@ export function documentOf(...updates: readonly Uint8Array[]): Y.Doc {
   })
   return doc
 }
+
+/** The library would make up a name for every document, which takes as long as a short chapter. */
+const newDocument = () => new Y.Doc({ guid: '' })
 
 /** Whether the bytes are an update. Once journaled they are applied at every load, so nothing else may get there. */
 export function isApplicable(updateBytes: Uint8Array): boolean {
@@ -75,8 +78,7 @@ export function finishedBodyOf(nodes: readonly SerializedNode[]): FinishedBody {
 }
 
 function documentWith(nodes: readonly SerializedNode[], clientId?: number): Y.Doc {
-  // The library would make up a name for every document, which takes as long as a short chapter.
-  const doc = new Y.Doc({ guid: '' })
+  const doc = newDocument()
   if (clientId !== undefined) doc.clientID = clientId
   doc.transact(() => insertNodes(bodyOf(doc), 0, nodes))
   return doc

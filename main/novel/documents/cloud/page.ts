@@ -67,6 +67,7 @@ function readChanges(
   doc: Y.Doc,
   { updates }: CloudPage,
 ): CloudChange[] {
+  if (updates.length === 0) return []
   // As long as nothing was written here, the cloud's text is the chapter's.
   const settledState =
     readSettledText(connection, chapterId) ??

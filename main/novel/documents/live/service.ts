@@ -166,7 +166,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
         const journaled = await this.db.writeTransaction((connection) => {
           mayWrite()
           return this.#journalCloudPage(connection, live, page)
-        })
+        }, 'streamed')
         await this.#takeIn(live, journaled)
         if (journaled.length > 0)
           await this.storeNow(this.liveDocument(chapterId) ?? live, { accounting: false })
@@ -197,12 +197,13 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
   readOwedToCloud(chapterId: string): Promise<UnsettledUpdate[]> {
     return this.withLease(chapterId, () =>
       this.runOnQueue(chapterId, (live) =>
+        // Should a power cut take this back, the same words go once more under another key, and change nothing.
         this.db.writeTransaction((connection) => {
           if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
           beginInCloud(connection, chapterId, journaledDocument(connection, live), this.env)
           mergeOwedUpdates(connection, chapterId, this.env)
           return listUnsettled(connection, chapterId)
-        }),
+        }, 'streamed'),
       ),
     )
   }

@@ -1,0 +1,165 @@
+// What cloud sync costs an author who writes meanwhile: how soon a key is saved, and how many calls a day offline makes.
+
+import { type ChildProcess, fork } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { TestCloud } from '../../../backend/test-cloud.ts'
+import { Replica } from '../../../main/novel/documents/novel-on-disk.ts'
+import { createChapters, createProject, finishedBodyOf } from '../../../main/novel/index.ts'
+import { readSyncHealth } from '../../../main/sync/health/health.ts'
+import { recordEntityCreate } from '../../../main/sync/outbox/index.ts'
+import { type SignedInAccount, SyncedComputer } from '../../../main/sync/synced-computer.ts'
+import { paragraphOf } from '../../../shared/document/index.ts'
+import { type Line, quantile } from '../figures.mjs'
+
+const CHAPTERS = 400
+const ASSETS = 6_000
+const LINE = 'The keeper lights the lamp, and rain goes on over the harbour. '
+const ROUNDS = 4
+const KEYS = 80
+const KEY_MS = 25
+const OFFLINE_KEYS = 5_000
+
+export const programs = ['scripts/bench/main-process/starts/cloud.ts']
+
+export async function run(cloudProgram: string): Promise<Line[]> {
+  return [await pushesAfterADay(), ...(await keysMeanwhile(cloudProgram))]
+}
+
+async function pushesAfterADay(): Promise<Line> {
+  const cloud = await TestCloud.start()
+  try {
+    const computer = SyncedComputer.withSyncOn(cloud)
+    const chapterId = await writeNovel(computer, { chapters: 1, assets: 0 })
+    await computer.syncRows()
+    await computer.syncTexts()
+    const { calls } = cloud.backend.cloud
+    calls.clear()
+    await typeKeys(computer, chapterId, OFFLINE_KEYS, 0)
+    await computer.syncTexts()
+    const pushes = [...calls].reduce((sum, [name, count]) => sum + (name.startsWith('Push') ? count : 0), 0)
+    if (pushes === 0) throw new Error('Nothing was sent.')
+    return { name: 'pushes after a day offline / keys typed', ratio: pushes / OFFLINE_KEYS, target: 0.03 }
+  } finally {
+    await cloud.stop()
+  }
+}
+
+async function keysMeanwhile(cloudProgram: string): Promise<Line[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-syncing-'))
+  const cloud = fork(cloudProgram)
+  try {
+    const [account] = (await once(cloud, 'message')) as [SignedInAccount]
+    const computer = SyncedComputer.withSyncOn(account, join(folder, 'app.sqlite'))
+    const chapterId = await writeNovel(computer, { chapters: CHAPTERS, assets: ASSETS })
+    const syncAll = () => Promise.all([computer.syncRows(), computer.syncTexts()])
+    const first = await compare(computer, chapterId, async (isOver) => {
+      await beginAnew(cloud)
+      while (!isOver()) await syncAll()
+    })
+    const checks = await compare(computer, chapterId, async (isOver) => {
+      while (!isOver()) {
+        // As if a day had gone by since the last look at everything.
+        await computer.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+        computer.checkAllTexts()
+        await Promise.all([syncAll(), pollHealth(computer, account.userId)])
+      }
+    })
+    computer.documents.dispose()
+    computer.db.close()
+    return [
+      { name: 'key to "saved" (p95), first sync running / not', ratio: first, target: 1.5 },
+      {
+        name: 'key to "saved" (p95), with checks and health polls running / without',
+        ratio: checks,
+        target: 1.2,
+      },
+    ]
+  } finally {
+    cloud.disconnect()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function beginAnew(cloud: ChildProcess): Promise<void> {
+  cloud.send('begin anew')
+  await once(cloud, 'message')
+}
+
+async function pollHealth({ db }: SyncedComputer, currentUserId: string): Promise<void> {
+  for (let poll = 0; poll < 5; poll++) {
+    db.read((connection) => readSyncHealth(connection, { currentUserId, enabled: true }))
+    await delay(50)
+  }
+}
+
+/** The keys while something goes on against those while nothing does, in turns. */
+async function compare(
+  computer: SyncedComputer,
+  chapterId: string,
+  goesOn: (isOver: () => boolean) => Promise<void>,
+): Promise<number> {
+  const times = { quiet: [] as number[], busy: [] as number[] }
+  for (let round = 0; round < ROUNDS; round++) {
+    times.quiet.push(...(await typeKeys(computer, chapterId, KEYS, KEY_MS)))
+    let isOver = false
+    const going = goesOn(() => isOver)
+    times.busy.push(...(await typeKeys(computer, chapterId, KEYS, KEY_MS)))
+    isOver = true
+    await going
+  }
+  const [quiet, busy] = [times.quiet, times.busy].map((all) => quantile(all, 0.95))
+  if (process.env.SHOW) console.log({ quiet, busy })
+  return busy! / quiet!
+}
+
+/** Milliseconds from each key to the moment when it is on the disk. */
+async function typeKeys(
+  { documents }: SyncedComputer,
+  chapterId: string,
+  count: number,
+  pauseMs: number,
+): Promise<number[]> {
+  const token = randomUUID()
+  const { live } = await documents.acquire(chapterId, { kind: 'operation', token })
+  const editor = new Replica(live.encodeState())
+  const times: number[] = []
+  for (let key = 0; key < count; key++) {
+    const updateBytes = editor.type('m')
+    const pressedAt = performance.now()
+    await documents.mutateChapter(chapterId, {
+      source: 'local',
+      clientUpdateId: randomUUID(),
+      updateBytes,
+    })
+    times.push(performance.now() - pressedAt)
+    if (pauseMs > 0) await delay(pauseMs)
+  }
+  documents.release(chapterId, token)
+  return times
+}
+
+/** Answers the chapter that is written in. */
+function writeNovel(
+  computer: SyncedComputer,
+  { chapters, assets }: { chapters: number; assets: number },
+): Promise<string> {
+  return computer.do((db) => {
+    const { id: projectId } = createProject(db, { title: 'Tides', language: 'en-US' })
+    const body = () => finishedBodyOf(Array.from({ length: 20 }, () => paragraphOf(LINE.repeat(4))))
+    const written = Array.from({ length: chapters }, (_, at) => ({ title: `${at}`, body: body() }))
+    const insert = db.prepare(
+      `INSERT INTO assets (id, project_id, type, name, core_setting, created_at, updated_at)
+       VALUES (?, ?, 'character', ?, ?, 0, 0)`,
+    )
+    for (let at = 0; at < assets; at++) {
+      insert.run(`asset ${at}`, projectId, `Somebody ${at}`, LINE)
+      recordEntityCreate(db, 'assets', `asset ${at}`)
+    }
+    return createChapters(db, projectId, written)[0]!
+  })
+}
