@@ -21,6 +21,7 @@ export { connectResearchPorts } from './ports.ts'
 export { retainOfficialReport } from './reports/official.ts'
 export { listReportNotes } from './reports/notes.ts'
 export { delegateReading } from './tasks/index.ts'
+export { officialItem, ownItem, readArgumentsOf } from './tools/report-choice.ts'
 export { getResearchReport, insertResearchReport, readPersonalReports } from './reports/reports.ts'
 
 connectAssistantPorts({ describeResearch, seesBorrowedWords: seesBook })

@@ -68,7 +68,7 @@ export const TOOLS = {
   get_writing_overview: { agents: ['general'], ...read },
   list_templates: { agents: READERS, ...read, lazyGroup: 'templates' },
   list_research: { agents: READERS, ...read, lazyGroup: 'research' },
-  list_rankings: { agents: READERS, ...read },
+  list_rankings: { agents: READERS, ...read, lazyGroup: 'research' },
   search_novel_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
   read_chapter_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
   write_planned_chapter: {

@@ -1,4 +1,4 @@
-import { type DirectoryStatus, type PersonalReport } from '../../../shared/research/index.ts'
+import type { DirectoryStatus, OfficialBook, PersonalReport } from '../../../shared/research/index.ts'
 import type { Language } from '../../../shared/text/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import type { Connection, LocalDatabase } from '../../runtime/index.ts'
@@ -52,6 +52,22 @@ export const ownItem = ({
   createdAt,
 })
 
+export const officialItem = (
+  { pairId, bookId, title, author, reportLanguage, tags, publishedAt }: OfficialBook,
+  localId?: string,
+): ReportItem => ({
+  origin: 'official',
+  id: pairId,
+  title,
+  bookTitle: title,
+  author,
+  language: reportLanguage,
+  tags,
+  publishedAt,
+  bookId,
+  localId,
+})
+
 export const timeOf = (item: ReportItem): number =>
   item.origin === 'local' ? item.createdAt : Date.parse(item.publishedAt)
 
@@ -70,20 +86,7 @@ export async function listOfficial(
   const retained = database.read(listRetainedBooks)
   const localIds = new Map(retained.map(({ book, reportId }) => [book.pairId, reportId]))
   const editions = new Map([...retained.map(({ book }) => book), ...books].map((book) => [book.pairId, book]))
-  const items = [...editions.values()].map(
-    ({ pairId, bookId, title, author, reportLanguage, tags, publishedAt }): ReportItem => ({
-      origin: 'official',
-      id: pairId,
-      title,
-      bookTitle: title,
-      author,
-      language: reportLanguage,
-      tags,
-      publishedAt,
-      bookId,
-      localId: localIds.get(pairId),
-    }),
-  )
+  const items = [...editions.values()].map((book) => officialItem(book, localIds.get(book.pairId)))
   return { items, status }
 }
 

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { type Answer, callOf, resultOf } from '../../../backend/models/index.ts'
 import type { ForkStart, TurnForkStreamEvent } from '../../../shared/rewriting/index.ts'
 import { toolScopeOf } from '../../assistant/index.ts'
-import { readToolInstance } from '../../assistant/record/index.ts'
+import { loadToolGroups, readToolInstance } from '../../assistant/record/index.ts'
 import type { Page } from '../../ipc/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
 import { createAsset } from '../../story/index.ts'
@@ -209,6 +209,7 @@ test('a version may look around first: what it finds it can open, and what can n
   }))
   const address = await written('Rain.')
   await talk.database.writeTransaction((db) => {
+    loadToolGroups(db, talk.sessionId, ['research'])
     const { projectId } = db
       .prepare('SELECT project_id AS projectId FROM chapters WHERE id = ?')
       .get(chapterId) as { projectId: string }

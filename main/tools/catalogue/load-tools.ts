@@ -15,7 +15,7 @@ const PURPOSES: Record<ToolGroup, string> = {
   guide: 'how this program is used',
   helpers:
     'helpers that write planned chapters side by side, or look something up in the novel or on the web while you go on',
-  research: 'books that the author wants taken apart, and the reports on them',
+  research: 'books that the author wants taken apart, the reports on them, and charts of what readers read',
   templates: "the author's templates for novels, and new ones from a report or a design of their own",
 }
 
