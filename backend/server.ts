@@ -29,13 +29,7 @@ import { updatesRoute } from './updates.ts'
 
 export interface Backend {
   /** The environment in which the program reaches this backend. */
-  addresses: Record<
-    | 'LARKSPINDLE_API_URL'
-    | 'LARKSPINDLE_GRPC_URL'
-    | 'LARKSPINDLE_SYNC_GRPC_URL'
-    | 'LARKSPINDLE_COVER_STORAGE_ORIGIN',
-    string
-  >
+  addresses: Record<'LARKSPINDLE_API_URL' | 'LARKSPINDLE_GRPC_URL' | 'LARKSPINDLE_SYNC_GRPC_URL', string>
   /** What its models were asked. */
   askedRequests: readonly AskedRequest[]
   /** What may happen to a cloud, for tests. */
@@ -62,7 +56,7 @@ interface BackendOptions {
   updates?: string
   /** Holds charts of books and their pictures (`rankings/`). */
   catalogue?: string
-  /** For its first three addresses, in the order of `Backend.addresses`; without them it opens its own. */
+  /** For its three addresses, in the order of `Backend.addresses`; without them it opens its own. */
   ports?: readonly OpenPort[]
   now?: () => number
 }
@@ -155,7 +149,6 @@ export async function startBackend({
       LARKSPINDLE_API_URL: api.url,
       LARKSPINDLE_GRPC_URL: grpc.url,
       LARKSPINDLE_SYNC_GRPC_URL: syncGrpc.url,
-      LARKSPINDLE_COVER_STORAGE_ORIGIN: api.url,
     },
     askedRequests: gateway?.requests ?? [],
     cloud,

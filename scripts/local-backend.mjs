@@ -13,7 +13,7 @@ const VARIABLES = ['LARKSPINDLE_API_URL', 'LARKSPINDLE_GRPC_URL', 'LARKSPINDLE_S
 const FIRST_PORT = 3
 
 /**
- * `addresses` holds the variables for the program's environment, which need not wait for `hasStarted`: whoever
+ * `addresses` holds the three variables for the program's environment, which need not wait for `hasStarted`: whoever
  * comes earlier is answered then. `folder` is where the accounts live. The backend ends with this process, or when
  * `stop` is called.
  */
@@ -53,16 +53,14 @@ async function openPorts() {
   await Promise.all(servers.map((server) => once(server, 'listening')))
   // Only the program that is told of it can begin a sign-in; the page of the first address is the browser's.
   const prefixes = servers.map((_, index) => (index === 0 ? '' : `/${randomBytes(32).toString('base64url')}`))
-  const addresses = servers.map(
-    (server, index) => `http://127.0.0.1:${server.address().port}${prefixes[index]}`,
-  )
   return {
     servers,
     ports: prefixes.map((prefix, index) => ({ fd: FIRST_PORT + index, prefix })),
-    addresses: {
-      ...Object.fromEntries(addresses.map((address, index) => [VARIABLES[index], address])),
-      // Pictures of books come by the same way as the page on which one signs in.
-      LARKSPINDLE_COVER_STORAGE_ORIGIN: addresses[0],
-    },
+    addresses: Object.fromEntries(
+      servers.map((server, index) => [
+        VARIABLES[index],
+        `http://127.0.0.1:${server.address().port}${prefixes[index]}`,
+      ]),
+    ),
   }
 }

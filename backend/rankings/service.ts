@@ -36,7 +36,10 @@ export function serveRankings(
   function showChart({ chart, snapshot }: PublishedRankingMessage): PublishedRankingMessage {
     for (const entry of snapshot?.batch?.entries ?? []) {
       entry.cover = withAddress(entry.cover, coversOrigin)
-      const official = officialBooks.find(({ bookId }) => bookId === entry.bookId)
+      const editions = officialBooks.filter(({ bookId }) => bookId === entry.bookId)
+      // Readers of the book read its language, and rather another one than nothing.
+      const official =
+        editions.find(({ reportLanguage }) => reportLanguage === chart?.language) ?? editions[0]
       entry.official = official && showBook(official)
     }
     return { chart, snapshot } as PublishedRankingMessage

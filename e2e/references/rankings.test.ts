@@ -10,8 +10,15 @@ const computer = new Computer({ isSignedIn: true })
 const catalogue = new TestCatalogue(join(computer.folder, 'catalogue'))
 let program: Program
 
+/** The program's service has a report on it. */
+const PERSUASION = {
+  bookId: '49498590-639c-50f9-bc77-f1a61015a69a',
+  title: 'Persuasion',
+  author: 'Jane Austen',
+}
+
 beforeAll(async () => {
-  await catalogue.publish({ id: 'most-read' })
+  await catalogue.publish({ id: 'most-read', entries: { 2: PERSUASION } })
   await catalogue.publish({ id: 'new', name: 'New books', firstBook: 51 })
   await catalogue.publish({ id: 'hot', name: '热读榜', language: 'zh-CN', firstBook: 101 })
   program = await computer.start({ LARKSPINDLE_BACKEND_CATALOGUE: catalogue.folder })
@@ -47,6 +54,24 @@ test('an author scrolls through the charts of a market and has the third book ta
     .toMatch(/\/deconstruct\s+Book 103\s+Title: Book 103[^]*Source: https:\/\/harbour.example\/books\/103/)
 })
 
+test('of a book with an official report, its template becomes one of the author’s own', async () => {
+  const { page } = program
+  await page.getByRole('link', { name: 'References' }).click()
+  await page.getByRole('tab', { name: 'Rankings' }).click()
+  await page.getByRole('checkbox', { name: 'Only with official reports' }).click()
+  await expect.poll(() => page.locator('[data-book-cover]').count()).toBe(1)
+  await page.getByRole('button', { name: 'Official report' }).click()
+  await page.getByText('Writing template made from this report').click()
+  await page.getByRole('button', { name: 'Copy to my templates' }).click()
+  await page.getByRole('button', { name: 'Write a new novel' }).waitFor()
+  const { items } = await program.ask((api) => api.listTemplates({}))
+  expect(items).toHaveLength(1)
+  await page.goBack()
+  await page.goBack()
+  await page.getByRole('checkbox', { name: 'Only with official reports' }).click()
+  await chart('New books').waitFor()
+})
+
 test('whoever follows a link to a chart that was renewed meanwhile finds the others', async () => {
   const { page } = program
   await page.evaluate(
@@ -57,7 +82,7 @@ test('whoever follows a link to a chart that was renewed meanwhile finds the oth
   await chart('Most read').waitFor()
 })
 
-test('without its service the program still shows every chart and picture that was seen', async () => {
+test('without its service the program still shows every chart, report and picture that was seen', async () => {
   await program.quit()
   const nobody = 'http://127.0.0.1:9'
   program = await computer.start({
@@ -68,6 +93,12 @@ test('without its service the program still shows every chart and picture that w
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
   await page.getByRole('tab', { name: 'Rankings' }).click()
+  const onlyOfficial = page.getByRole('checkbox', { name: 'Only with official reports' })
+  await onlyOfficial.click()
+  await page.getByRole('button', { name: 'Official report' }).click()
+  await page.getByText('Writing template made from this report').waitFor()
+  await page.goBack()
+  await onlyOfficial.click()
   await page.getByRole('combobox', { name: 'Market' }).click()
   await page.getByRole('option', { name: '简体中文' }).click()
   await cover(149).scrollIntoViewIfNeeded()

@@ -61,7 +61,7 @@ export function createAccountServices(options: AccountOptions): AccountServices 
   const browser = new BrowserSignIn(auth, desktop, env)
   const apiUrl = () => resolveBackendBaseUrlFrom(environment, readBuildInjectedEndpoints().apiUrl, isPackaged)
   const coverStorageOrigin = () =>
-    resolveCoverStorageOrigin(environment, readBuildInjectedEndpoints().coverStorageOrigin, isPackaged)
+    resolveCoverStorageOrigin(environment, readBuildInjectedEndpoints(), isPackaged)
   const deletion = new AccountDeletion(auth, browser, env)
   return { auth, browser, deletion, apiUrl, coverStorageOrigin, takeLinks }
 }

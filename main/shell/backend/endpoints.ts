@@ -85,21 +85,20 @@ export function resolveBackendBaseUrlFrom(
   })
 }
 
-/** The one place from which pictures of books are taken. */
-export function resolveCoverStorageOrigin(
+/** The one place from which pictures of books are taken: the backend itself, unless they are kept elsewhere. */
+export const resolveCoverStorageOrigin = (
   env: Environment,
-  injectedOrigin: string | undefined,
+  { apiUrl, coverStorageOrigin }: Pick<BuildEndpoints, 'apiUrl' | 'coverStorageOrigin'>,
   isPackaged: boolean,
-): string {
-  return resolveEndpoint({
+): string =>
+  resolveEndpoint({
     runtimeValue: env.LARKSPINDLE_COVER_STORAGE_ORIGIN,
-    injectedValue: injectedOrigin,
-    devDefault: DEVELOPMENT.apiUrl,
+    injectedValue: coverStorageOrigin,
+    devDefault: resolveBackendBaseUrlFrom(env, apiUrl, isPackaged),
     isPackaged,
     runtimeVar: 'LARKSPINDLE_COVER_STORAGE_ORIGIN',
     buildVar: 'VITE_LARKSPINDLE_COVER_STORAGE_ORIGIN',
   })
-}
 
 export function resolveGrpcUrls(
   env: Environment,

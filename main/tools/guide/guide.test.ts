@@ -17,6 +17,8 @@ test.each([
   ['en', 'search the web', 'web'],
   ['zh-CN', '上网查资料', 'web'],
   ['en', 'take a book apart', 'deconstruct'],
+  ['en', 'popular books', 'rankings'],
+  ['zh-CN', '热门榜单', 'rankings'],
   ['zh-CN', '拆书', 'deconstruct'],
   ['en', 'What does my model provider read of my novel?', 'own-key'],
   ['zh-CN', '怎么导出小说', 'export'],

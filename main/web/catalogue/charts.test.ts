@@ -54,7 +54,7 @@ beforeAll(async () => {
   accountRuntime.select('lin')
   selectAccountDataPaths('lin')
   cloud = await TestCloud.start({ catalogue: catalogue.folder })
-  const { LARKSPINDLE_GRPC_URL: baseUrl, LARKSPINDLE_COVER_STORAGE_ORIGIN: origin } = cloud.backend.addresses
+  const { LARKSPINDLE_GRPC_URL: baseUrl, LARKSPINDLE_API_URL: origin } = cloud.backend.addresses
   service.coversOrigin = origin
   service.transport = createGrpcTransport({
     baseUrl,

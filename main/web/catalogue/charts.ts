@@ -144,23 +144,43 @@ export async function readRanking(
   return database.read((connection) => attachPersonalReports(connection, [chart])[0]!)
 }
 
+/** Of the books of a snapshot, or of a report. Neither ever changes, and both are looked at each time that charts are opened. */
+const identities = new Map<string, string[]>()
+const MAX_IDENTITIES = 2000
+
+function identitiesOf(id: string, books: readonly { title: string; author: string }[]): string[] {
+  const known = identities.get(id)
+  if (known) return known
+  if (identities.size >= MAX_IDENTITIES) identities.clear()
+  const found = books.map(({ title, author }) => researchBookIdentity(title, author))
+  identities.set(id, found)
+  return found
+}
+
 /** Finds reports by the book that they were matched to, and by its title and author. */
 export function attachPersonalReports(connection: Connection, charts: RankingChart[]): RankingChart[] {
   const reports = readPersonalReports(connection)
   if (reports.length === 0) return charts
   const known = new Map<string, PersonalReport[]>()
   for (const report of reports) {
-    for (const key of [report.bookId ?? '', researchBookIdentity(report.bookTitle, report.bookAuthor)])
-      known.set(key, [...(known.get(key) ?? []), report])
+    const { id, bookId, bookTitle: title, bookAuthor: author } = report
+    for (const key of [...identitiesOf(id, [{ title, author }]), ...(bookId ? [bookId] : [])]) {
+      const others = known.get(key)
+      if (others) others.push(report)
+      else known.set(key, [report])
+    }
   }
-  const reportsOn = ({ bookId, official, title, author }: RankingEntry): PersonalReport[] => {
-    const keys = [bookId, official?.bookId ?? bookId, researchBookIdentity(title, author)]
-    const found = new Set(keys.flatMap((key) => known.get(key) ?? []))
+  const withReports = (entry: RankingEntry, identity: string): RankingEntry => {
+    const byBook = known.get(entry.bookId)
+    const byOfficialBook = entry.official ? known.get(entry.official.bookId) : undefined
+    const byName = known.get(identity)
+    if (!byBook && !byOfficialBook && !byName) return entry
+    const found = new Set([...(byBook ?? []), ...(byOfficialBook ?? []), ...(byName ?? [])])
     // In their order, the newest first.
-    return found.size > 1 ? reports.filter((report) => found.has(report)) : [...found]
+    return { ...entry, reports: found.size > 1 ? reports.filter((report) => found.has(report)) : [...found] }
   }
-  return charts.map((chart) => ({
-    ...chart,
-    entries: chart.entries.map((entry) => ({ ...entry, reports: reportsOn(entry) })),
-  }))
+  return charts.map((chart) => {
+    const names = identitiesOf(chart.snapshotId, chart.entries)
+    return { ...chart, entries: chart.entries.map((entry, place) => withReports(entry, names[place]!)) }
+  })
 }

@@ -306,6 +306,19 @@ export const en: Articles = [
         tips: 'The text of the book is never saved. After a restart, drop the same file again, and the assistant goes on with its draft.',
       },
       {
+        id: 'rankings',
+        title: 'See which books lead the charts',
+        intro:
+          'The charts of several platforms show what readers read now. Any book on them can be taken apart.',
+        steps: [
+          'Open {nav.references} in the sidebar, then {rankings.discover}, and choose the language of the books.',
+          '{rankings.full} opens one chart alone. A title leads to the page of its book.',
+          'Press {rankings.research} beside a book. A conversation opens with the message written: send it, and the assistant reads what the book’s page shows to everybody.',
+          '{official.reports.one} opens what has been found out about a book already.',
+        ],
+        tips: 'The charts come with your account; without any there is no such tab. What you have seen stays when you are offline.',
+      },
+      {
         id: 'templates',
         title: 'Write novels from a template',
         intro:
