@@ -120,6 +120,9 @@ test('the sentence is written anew on the card of its issue, which is resolved b
 test('the notification of a changed chapter opens it from another novel, with its report', async () => {
   const { page } = talk
   await writeChapter(talk.program, chapterId, '她又数了一遍。')
+  await page.evaluate("location.hash = '#/'")
+  await openWritingRoom(page, 'Storms')
+  await page.getByRole('button', { name: 'Write the first chapter' }).waitFor()
   await page.evaluate("location.hash = '#/notifications'")
   await page
     .getByRole('button', { name: /停航公告/ })

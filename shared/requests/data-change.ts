@@ -16,7 +16,7 @@ export const DATA_KINDS = [
   'ledger',
   'plotlines',
   'memories',
-  /** What reviews have found, and what the author has said of it. */
+  /** What reviews have found, and what the author has said of it; also what a model has said of passages. */
   'findings',
   /** What prose is checked by: muted hints, lists of words, how much is told. */
   'style',

@@ -1,17 +1,9 @@
 import type { ChapterEndingShape, StructuralChapterEnding } from '../lint/engine/index.ts'
-import type { LintSeverity } from '../lint/index.ts'
 import type { SubmissionPlatform } from '../novel/index.ts'
-import type { ConsistencyFinding, FindingType } from './findings.ts'
+import type { ConsistencyFinding } from './findings.ts'
 
 /** "stale": the text or what the story has established is no longer what the review has read. */
-export type ChapterReviewStatus =
-  | 'not_checked'
-  | 'pending'
-  | 'skipped'
-  | 'failed'
-  | 'stale'
-  | 'unknown'
-  | 'completed'
+export type ChapterReviewStatus = 'not_checked' | 'pending' | 'skipped' | 'failed' | 'stale' | 'completed'
 
 export interface ChapterReviewState {
   consistencyStatus: ChapterReviewStatus
@@ -80,7 +72,6 @@ export interface LintSummary {
   total: number
   /** The most frequent first. */
   byCategory: { category: string; count: number }[]
-  bySeverity: Record<LintSeverity, number>
 }
 
 type OpeningDetailKey =
@@ -114,14 +105,12 @@ export interface OpeningCheckupItem {
 export interface OpeningCheckup {
   platform: SubmissionPlatform | null
   chapterCount: number
-  totalWordCount: number
   items: OpeningCheckupItem[]
 }
 
 /** How one chapter reads now, unsaved words included. */
 export interface ChapterReport extends ChapterReviewState {
   chapterId: string
-  chapterTitle: string
   wordCount: number
   /** The usual length, where there is one. */
   wordCountBand: { min: number; max: number } | null
@@ -131,18 +120,9 @@ export interface ChapterReport extends ChapterReviewState {
   lint: LintSummary
   /** The open ones, heaviest first. */
   findings: ConsistencyFinding[]
-  findingCountsByType: { type: FindingType; count: number }[]
   /** Those of this very text. */
-  beats: {
-    proseHash: string
-    promptVersion: string
-    createdAt: number
-    model: { providerId: string; modelId: string } | null
-    beats: PlacedBeat[]
-  } | null
+  beats: { model: { providerId: string; modelId: string } | null; beats: PlacedBeat[] } | null
   beatAnnotationMeta: {
-    proseHash: string
-    promptVersion: string
     /** How much a model would read to find the beats. */
     estimatedTokens: number
     /** There are beats, but of an earlier text. */
@@ -151,7 +131,6 @@ export interface ChapterReport extends ChapterReviewState {
   }
   /** Only of the first chapters of a Chinese novel. */
   openingCheckup?: OpeningCheckup
-  generatedAt: number
 }
 
 export type BeatRefusal =

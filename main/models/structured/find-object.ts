@@ -2,32 +2,53 @@ import { jsonrepair } from 'jsonrepair'
 import { z } from 'zod'
 import { parsedJson } from '../../../shared/json.ts'
 
-/** Prose may be full of braces. What a model was asked for begins at one of the first. */
+/** Prose may be full of braces, and only so many of them are tried. */
 const BEGINNINGS = 50
 
 /**
- * What a model was asked for, wherever it stands in its answer: the first object that fits. Only when none does is the
- * answer mended, since mending makes something of any text. Throws what is wrong with the best find.
+ * What a model was asked for, wherever it stands in its answer: the last object that fits and says something, since many
+ * show an example or a draft before. Only when there is none is the answer mended, since mending makes something of any
+ * text. Throws what is wrong with the best find.
  */
 export function extractAndParseJson<Wanted>(answer: string, schema: z.ZodType<Wanted>): Wanted {
   const text = answer.split('</think>').at(-1)!
-  const beginnings = [...text.matchAll(/\{/g)].slice(0, BEGINNINGS).map(({ index }) => index)
   let misfit: z.ZodError | undefined
   const listed = schema.safeParse(listAlone(text, schema))
   if (!listed.error) return listed.data
-  for (const read of [parsedObjectAt, mendedObjectAt]) {
-    for (const beginning of beginnings) {
-      const found = read(text, beginning)
-      if (found === undefined) continue
-      const { data, error } = schema.safeParse(found)
-      if (!error) return data
-      misfit ??= error
-    }
+  const fitting: Wanted[] = []
+  /** Behind the last of these. */
+  let end = 0
+  let left = BEGINNINGS
+  for (const { index } of text.matchAll(/\{/g)) {
+    // A part of one that fits.
+    if (index < end) continue
+    if (left-- === 0) break
+    const found = parsedObjectAt(text, index)
+    if (!found) continue
+    const { data, error } = schema.safeParse(found.value)
+    misfit ??= error
+    if (error) continue
+    fitting.push(data)
+    end = found.end
   }
+  const said = fitting.findLast((data) => !isEmpty(data))
+  if (said !== undefined) return said
+  for (const { index } of [...text.slice(end).matchAll(/\{/g)].slice(0, BEGINNINGS)) {
+    const found = mendedObjectAt(text, end + index)
+    if (found === undefined) continue
+    const { data, error } = schema.safeParse(found)
+    if (!error) return data
+    misfit ??= error
+  }
+  if (fitting.length > 0) return fitting.at(-1)!
   if (!misfit) throw new SyntaxError('The answer holds no object.')
   const [issue] = misfit.issues
   throw new SyntaxError(`${issue?.path.join('.')}: ${issue?.message}`)
 }
+
+/** Nothing but empty lists. */
+const isEmpty = (data: unknown): boolean =>
+  Object.values(data as object).every((value) => Array.isArray(value) && value.length === 0)
 
 /** Asked for an object that holds one list, some models answer the list alone. */
 function listAlone(text: string, schema: z.ZodType): unknown {
@@ -37,7 +58,7 @@ function listAlone(text: string, schema: z.ZodType): unknown {
   return field && Array.isArray(found) ? { [field]: found } : undefined
 }
 
-function parsedObjectAt(text: string, beginning: number): unknown {
+function parsedObjectAt(text: string, beginning: number): { value: unknown; end: number } | undefined {
   let depth = 0
   let isInString = false
   for (let at = beginning; at < text.length; at++) {
@@ -47,7 +68,10 @@ function parsedObjectAt(text: string, beginning: number): unknown {
       else if (character === '"') isInString = false
     } else if (character === '"') isInString = true
     else if (character === '{') depth++
-    else if (character === '}' && --depth === 0) return parsedJson(text.slice(beginning, at + 1))
+    else if (character === '}' && --depth === 0) {
+      const value = parsedJson(text.slice(beginning, at + 1))
+      return value === undefined ? undefined : { value, end: at + 1 }
+    }
   }
   return undefined
 }

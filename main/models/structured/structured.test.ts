@@ -62,6 +62,19 @@ test('a list stands for the object that was to hold it, and words beside one don
 })
 
 test.each([
+  ['an example', '{"findings": []} if all is well. Here: {"findings": [{"quote": "潮"}]}'],
+  ['an example, though it is damaged', 'Not {"findings": []} but {"findings": [{"quote": "潮",}]'],
+  [
+    'a draft',
+    '{"findings": [{"quote": "雾"}, {"quote": "潮"}]} The fog is right: {"findings": [{"quote": "潮"}]}',
+  ],
+  ['what it is beside', '{"findings": [{"quote": "潮"}]} Without it, {"findings": []} would do.'],
+])('an answer counts, and not %s', (_what, answer) => {
+  const schema = z.object({ findings: z.array(z.object({ quote: z.string() })) })
+  expect(extractAndParseJson(answer, schema)).toEqual({ findings: [{ quote: '潮' }] })
+})
+
+test.each([
   ['他说"长夜将尽"，然后走了。', '他说"长夜将尽"，然后走了。'],
   ['She said "no", and left.', 'She said "no", and left.'],
   ['"Wait": that was all.', '"Wait": that was all.'],

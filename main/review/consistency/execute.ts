@@ -50,7 +50,8 @@ export async function executeJob(
   if (providerId === null || modelId === null) return finish({ status: 'no_model_provider' })
 
   let input = atFirst
-  let earlier = database.read((db) => listEarlierChapters(db, job))
+  /** As they were numbered when the model read of them. */
+  let earlier: ReadonlyMap<number, string> | undefined
   const readInput = async () => {
     const now = await prepare(database, job)
     if (now) input = now
@@ -118,7 +119,7 @@ async function readChapter(
 /** A model that has named something, of which nothing can be found in the chapter, has not found it sound. */
 function readAnswer(
   input: ConsistencyReviewInput,
-  earlier: ReadonlyMap<number, string>,
+  earlier: ReadonlyMap<number, string> | undefined,
   answer: readonly (RawFinding | null)[],
 ): ProposedFinding[] {
   const proposed = answer
@@ -126,7 +127,7 @@ function readAnswer(
     .map(({ severity, evidence: { chapter, note }, ...finding }) => ({
       ...finding,
       severity: clampSeverity(severity),
-      evidence: { chapterId: earlier.get(chapter ?? Number.NaN) ?? null, note },
+      evidence: { chapterId: earlier?.get(chapter ?? Number.NaN) ?? null, note },
     }))
   const placed = placeFindings(input.chapterText, proposed)
   if (answer.length > 0 && placed.length === 0)

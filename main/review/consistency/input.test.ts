@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import type { ClaimStance } from '../../../shared/story/index.ts'
 import { estimateTokensFromText } from '../../models/index.ts'
-import { recordClaimStance, recordEventAwareness, recordStateDelta, upsertClaim } from '../../story/index.ts'
+import {
+  createPlotline,
+  recordClaimStance,
+  recordEventAwareness,
+  recordStateDelta,
+  upsertClaim,
+} from '../../story/index.ts'
 import { StoryOnPaper } from '../../story/story-on-paper.ts'
 import { recordChapterFindings, updateFindingStatus } from './findings.ts'
 import { buildConsistencyReviewInput } from './input.ts'
@@ -36,6 +42,26 @@ class Scene extends StoryOnPaper {
     const { claim } = upsertClaim(this.connection, this.projectId, text, this.env)
     const change = { characterAssetId, claimId: claim.id, stance, sourceChapterId: this.chapterIds[chapter] }
     recordClaimStance(this.connection, this.projectId, change, this.env)
+  }
+
+  /** Chapter 1 has promised something that readers are to have by this chapter. */
+  owes(dueChapterOrder: number): void {
+    const { connection, projectId } = this
+    const { id: plotlineId } = createPlotline(connection, { projectId, name: 'The letter' })
+    const made = { projectId, plotlineId, chapterId: this.chapterIds[0], dueChapterOrder }
+    connection
+      .prepare(
+        `INSERT INTO plotline_effects (id, project_id, plotline_id, source_chapter_id, meaning, created_at, updated_at)
+         VALUES ('theft', @projectId, @plotlineId, @chapterId, 'It is gone.', 0, 0)`,
+      )
+      .run(made)
+    connection
+      .prepare(
+        `INSERT INTO plotline_promises (id, project_id, plotline_id, opened_effect_id, description,
+           due_chapter_order_index, created_at, updated_at)
+         VALUES ('thief', @projectId, @plotlineId, 'theft', 'Who took the letter?', @dueChapterOrder, 0, 0)`,
+      )
+      .run(made)
   }
 
   input(plainText?: string) {
@@ -84,9 +110,24 @@ test('of thousands of things that a character knows, the model reads those that 
     scene.thinks('Odile', `Ship ${index} has sunk.`, 'unknown', 1)
   }
   const [odile] = scene.input().criteria.presentCharacters
-  expect([odile!.knowledge.length, odile!.criticalUnknowns.length]).toEqual([20, 8])
-  expect(odile!.knowledge[0]).toMatchObject({ text: 'The brass key opens the crypt.', chapterOrder: 1 })
+  const { knowledge, criticalUnknowns } = odile!.knows!
+  expect([knowledge.length, criticalUnknowns.length]).toEqual([20, 8])
+  expect(knowledge[0]).toMatchObject({ text: 'The brass key opens the crypt.', chapterOrder: 1 })
   expect(estimateTokensFromText(scene.request())).toBeLessThan(1500)
+})
+
+test('a dead man who speaks one line among many people is known to be dead', () => {
+  const scene = new Scene()
+  scene.died()
+  const guests = Array.from({ length: 12 }, (_, index) => `Guest${'abcdefghijkl'[index]}`)
+  for (const guest of guests) {
+    scene.asset(guest)
+    scene.thinks(guest, `${guest} owns a boat.`)
+  }
+  const text = `${guests.join(' and ').concat('. ').repeat(2)}“Good evening,” said Wren.`
+  const [, request] = reviewMessages(scene.input(text))
+  expect(request!.content).toContain('- Wren\n    · 当前状态：【第1章】life=dead')
+  expect(request!.content.match(/owns a boat/g)).toHaveLength(8)
 })
 
 test('a review is of the same until something changes that the model reads', () => {
@@ -97,8 +138,10 @@ test('a review is of the same until something changes that the model reads', () 
   other.thinks('Odile', 'Mei lies.')
   other.thinks('Odile', 'Wren is dead.')
   other.died()
+  for (const scene of [one, other]) scene.owes(3)
   const hash = one.input().reviewInputHash
   expect(other.input().reviewInputHash).toBe(hash)
+  expect(one.request()).toContain('Who took the letter?')
 
   const { projectId, chapterIds, connection, env } = one
   const [finding] = recordChapterFindings(
@@ -125,6 +168,7 @@ test('a review is of the same until something changes that the model reads', () 
   updateFindingStatus(connection, finding!.id, 'intentional', env)
   one.deleteChapter(chapterIds[1]!)
   expect(one.request()).toContain('【state_conflict·第2章】said Wren — He is dead.')
+  expect(one.request()).not.toContain('Who took the letter?')
   expect(one.input().reviewInputHash).toBe(hash)
 
   expect(one.input(`${DEAD_MAN_SPEAKS} She ran.`).reviewInputHash).not.toBe(hash)

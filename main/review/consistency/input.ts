@@ -1,5 +1,6 @@
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
 import { createNameFinder } from '../../../shared/story/find-names.ts'
+import { MAX_PRESENT_CHARACTERS } from '../../../shared/story/index.ts'
 import { digestOf } from '../../assistant/calls/index.ts'
 import type { ActivePlanSet, ChapterPlan } from '../../assistant/record/index.ts'
 import {
@@ -37,8 +38,10 @@ export interface ChapterPlanSnapshot {
   chapterPlan: ChapterPlan | null
 }
 
-export interface ReviewedCharacter extends KnowledgeSlice {
+export interface ReviewedCharacter {
   name: string
+  /** Null for those whom the chapter only mentions beside many others. */
+  knows: KnowledgeSlice | null
   state: { facet: string; value: string; chapterOrder: number | null }[]
   voiceStyle: string | null
   taboos: string | null
@@ -111,12 +114,15 @@ const computeReviewInputHash = (
   input: Pick<ConsistencyReviewInput, 'language' | 'chapterContentHash' | 'criteria' | 'plan'>,
 ): string => digestOf(onlyTold({ ...input, promptVersion: CONSISTENCY_PROMPT_VERSION }))
 
+/** Which promises are due goes by the number of the chapter. Whatever a chapter does to them also moves their plotline. */
+const UNTOLD: ReadonlySet<string> = new Set(['chapterOrder', 'exceptions', 'duePayoffs'])
+
 const onlyTold = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(onlyTold)
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(
     Object.entries(value)
-      .filter(([name]) => name !== 'chapterOrder' && name !== 'exceptions')
+      .filter(([name]) => !UNTOLD.has(name))
       .map(([name, member]) => [name, onlyTold(member)]),
   )
 }
@@ -178,7 +184,9 @@ function readCharacters(
     mentionChapterId: place.id,
   })
   const assetIds = present.map(({ assetId }) => assetId)
-  const known = buildKnowledgeSlice(connection, { projectId, before: place, text }, assetIds)
+  // A dead man may speak a single line, so everybody's state counts. What each of them knows would fill the request.
+  const mainIds = assetIds.slice(0, MAX_PRESENT_CHARACTERS)
+  const known = buildKnowledgeSlice(connection, { projectId, before: place, text }, mainIds)
   const orderOf = statement(connection, 'SELECT order_index FROM chapters WHERE id = ?').pluck()
   const states = readAssetStatesAtChapterEntry(connection, projectId, place.id, { assetIds })
   const readDetails = statement(
@@ -199,7 +207,7 @@ function readCharacters(
         chapterOrder: sourceChapterId ? (orderOf.get(sourceChapterId) as number) : null,
       }))
       .sort(byMember('facet')),
-    ...known.get(assetId)!,
+    knows: known.get(assetId) ?? null,
     ...(readDetails.get(assetId) as Pick<
       ReviewedCharacter,
       'voiceStyle' | 'taboos' | 'supplementarySettings'

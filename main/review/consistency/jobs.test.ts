@@ -50,9 +50,9 @@ const settle = (id = chapterId) =>
 const job = (id = chapterId) => read((db) => findLatestReviewJob(db, id))
 const ended = (id = chapterId) => vi.waitFor(() => expect(job(id)!.status).not.toBe('pending'), 10_000)
 const quotes = () => read((db) => listChapterFindings(db, chapterId)).map(({ quote }) => quote)
-const status = async () => {
-  const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
-  return read((db) => readChapterReviewStatus(db, chapterId, plainText))
+const status = async (id = chapterId) => {
+  const { plainText } = await requireChapterDocumentService().getLiveBody(id)
+  return read((db) => readChapterReviewStatus(db, id, plainText))
 }
 const notifications = () =>
   read((db) =>
@@ -88,6 +88,24 @@ test('a settled chapter is reviewed, and its author hears of it once', async () 
   await ended()
   expect(job()).toMatchObject({ status: 'completed', failureDetail: 'already_scanned' })
   expect(talk.server.requests).toHaveLength(1)
+})
+
+test('a chapter that is settled again while the model works has one set of issues', async () => {
+  let again: Promise<unknown> | undefined
+  talk.answers = [
+    () => {
+      again = settle()
+      return { ...says([named('Good evening'), named('said Wren')]), pauseMs: 200 }
+    },
+    says([named('Good evening')]),
+  ]
+  await settle()
+  begin()
+  await vi.waitFor(() => expect(talk.server.requests).toHaveLength(2), 10_000)
+  await again
+  await ended()
+  expect(quotes()).toEqual(['Good evening'])
+  expect(notifications()).toEqual([['findings', 'unread', 1, null]])
 })
 
 test('a review knows how the chapter before ends by now', async () => {
@@ -289,10 +307,18 @@ test('who wants no reviews gets none, and a short chapter needs none', async () 
   begin()
   await ended(short)
   expect(job(short)).toMatchObject({ status: 'completed', failureDetail: 'skipped_empty' })
-  await talk.database.writeTransaction((db) => patchAppPreferences(db, { consistencyReviewEnabled: false }))
+  const want = (consistencyReviewEnabled: boolean) =>
+    talk.database.writeTransaction((db) => patchAppPreferences(db, { consistencyReviewEnabled }))
+  await want(false)
   await settle()
   begin()
   await ended()
-  expect((await status()).consistencyStatus).toBe('skipped')
+  const both = async () => [(await status()).consistencyStatus, (await status(short)).consistencyStatus]
+  expect(await both()).toEqual(['skipped', 'skipped'])
   expect(talk.server.requests).toEqual([])
+  // What was left out then is offered again.
+  await want(true)
+  expect(await both()).toEqual(['not_checked', 'skipped'])
+  await authorWrites(PROSE, short)
+  expect(await both()).toEqual(['not_checked', 'not_checked'])
 })

@@ -71,21 +71,21 @@ const renderCriteria = (criteria: ConsistencyReviewCriteria): string[] => [
 ]
 
 function renderCharacter(character: ReviewedCharacter): string {
-  const { name, state, knowledge, taboos, voiceStyle, criticalUnknowns } = character
+  const { name, state, knows, taboos, voiceStyle } = character
   const states = state.map(
     ({ facet, value, chapterOrder }) => `【${chapterLabel(chapterOrder)}】${facet}=${value}`,
   )
-  const known = knowledge.map(
+  const known = knows?.knowledge.map(
     ({ text, stance, chapterOrder }) =>
       `【${COPY.stances[stance] ?? stance}·${chapterLabel(chapterOrder)}】${text}`,
   )
   return [
     `- ${name}`,
     `${COPY.state}${states.join('；') || COPY.noState}`,
-    `${COPY.knowledge}${known.join('；') || COPY.noKnowledge}`,
+    ...(known ? [`${COPY.knowledge}${known.join('；') || COPY.noKnowledge}`] : []),
     ...(taboos ? [`${COPY.taboos}${taboos}`] : []),
     ...(voiceStyle ? [`${COPY.voiceStyle}${voiceStyle}`] : []),
-    ...(criticalUnknowns.length ? [`${COPY.unknowns}${criticalUnknowns.join('；')}`] : []),
+    ...(knows?.criticalUnknowns.length ? [`${COPY.unknowns}${knows.criticalUnknowns.join('；')}`] : []),
   ].join('\n')
 }
 

@@ -13,7 +13,7 @@ export function readChapterReviewStatus(
 ): ChapterReviewState {
   const job = findLatestReviewJob(connection, chapterId)
   const found = job ? statusOf(connection, job, plainText) : 'not_checked'
-  // Whoever wants no reviews gets none by settling the chapter again either.
+  // Whoever wants no reviews gets none by settling the chapter either.
   const isOver = found === 'completed' || getAppPreferences(connection).consistencyReviewEnabled
   const consistencyStatus = isOver ? found : 'skipped'
   const failureReason = consistencyStatus === 'failed' ? (job!.failureDetail ?? job!.status) : null
@@ -22,7 +22,10 @@ export function readChapterReviewStatus(
 
 function statusOf(connection: Connection, job: ReviewJob, plainText: string): ChapterReviewStatus {
   if (job.status === 'pending') return 'pending'
-  if (job.status === 'skipped_disabled' || job.failureDetail === 'skipped_empty') return 'skipped'
+  // Reviews are wanted again by now.
+  if (job.status === 'skipped_disabled') return 'not_checked'
+  if (job.failureDetail === 'skipped_empty')
+    return job.chapterContentHash === hashChapterContent(plainText) ? 'skipped' : 'not_checked'
   if (hasFailed(job)) return 'failed'
   return reviewStands(connection, job, plainText) ? 'completed' : 'stale'
 }

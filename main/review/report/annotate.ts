@@ -120,7 +120,13 @@ async function runAnnotation(
   }
   try {
     const model = { providerId: provider.id, modelId }
-    const annotation = { ...key, beats, model, estimatedPromptTokens: estimatedTokens }
+    const annotation = {
+      ...key,
+      projectId: chapter.projectId,
+      beats,
+      model,
+      estimatedPromptTokens: estimatedTokens,
+    }
     await database.writeTransaction((db) => recordBeatAnnotation(db, annotation))
   } catch (error) {
     logErrorMetadata('[review] The beats of a chapter could not be kept', error, {

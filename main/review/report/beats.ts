@@ -2,7 +2,7 @@ import { isRecord, parsedList } from '../../../shared/json.ts'
 import { BEAT_TYPES, type ChapterBeat, type PlacedBeat } from '../../../shared/review/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { BEAT_PROMPT_VERSION } from '../../prompts/index.ts'
-import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
 import { AnchorText, findPassage } from '../../tools/index.ts'
 
 // What a model has said of the passages of a chapter. It belongs to one text and never changes.
@@ -20,7 +20,6 @@ export interface BeatKey {
 interface BeatAnnotation {
   beats: ChapterBeat[]
   model: { providerId: string; modelId: string } | null
-  createdAt: number
 }
 
 export function readBeatAnnotation(
@@ -29,18 +28,18 @@ export function readBeatAnnotation(
 ): BeatAnnotation | null {
   const row = statement(
     connection,
-    `SELECT beats_json AS beats, provider_id AS providerId, model_id AS modelId, created_at AS createdAt
+    `SELECT beats_json AS beats, provider_id AS providerId, model_id AS modelId
      FROM chapter_beat_annotations WHERE chapter_id = ? AND prose_hash = ? AND prompt_version = ?`,
   ).get(chapterId, proseHash, promptVersion) as
-    | { beats: string; providerId: string | null; modelId: string | null; createdAt: number }
+    | { beats: string; providerId: string | null; modelId: string | null }
     | undefined
   if (!row) return null
-  const { providerId, modelId, createdAt } = row
+  const { providerId, modelId } = row
   const beats = parsedList(row.beats).filter(
     (beat): beat is ChapterBeat =>
       isRecord(beat) && BEAT_TYPES.includes(beat.type as never) && typeof beat.quote === 'string',
   )
-  return { beats, model: providerId && modelId ? { providerId, modelId } : null, createdAt }
+  return { beats, model: providerId && modelId ? { providerId, modelId } : null }
 }
 
 /** Whether there are beats of an earlier text. */
@@ -58,6 +57,7 @@ export const hasOtherBeatAnnotation = (
 export function recordBeatAnnotation(
   connection: Connection,
   {
+    projectId,
     chapterId,
     proseHash,
     promptVersion,
@@ -65,6 +65,7 @@ export function recordBeatAnnotation(
     model,
     estimatedPromptTokens,
   }: Required<BeatKey> & {
+    projectId: string
     beats: readonly ChapterBeat[]
     model: { providerId: string; modelId: string }
     estimatedPromptTokens: number
@@ -95,6 +96,7 @@ export function recordBeatAnnotation(
        ORDER BY created_at DESC, rowid DESC LIMIT ${KEEP_BEAT_ANNOTATIONS_PER_CHAPTER}
      )`,
   ).run({ chapterId })
+  noteChange(connection, projectId, 'findings')
 }
 
 /** Those that stand in the paragraph that they name, in its own words. */

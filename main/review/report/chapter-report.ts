@@ -7,7 +7,7 @@ import { type LintViolation, splitParagraphs } from '../../../shared/lint/index.
 import type { ChapterReport, LintSummary } from '../../../shared/review/index.ts'
 import { localWordCount } from '../../../shared/text/index.ts'
 import { accessToWords } from '../../novel/index.ts'
-import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import type { LocalDatabase } from '../../runtime/index.ts'
 import { listChapterFindings, readChapterReviewStatus } from '../consistency/index.ts'
 import { buildLintConfigSnapshot, lintChapter } from '../lint/index.ts'
 import { beatKeyOf, buildBeatAnnotationRequest, MIN_ANNOTATABLE_CHARS } from './annotate.ts'
@@ -24,41 +24,27 @@ import { readChapterProse } from './prose.ts'
 /** How a chapter reads now. Nothing of it is stored, and no model is asked. */
 export async function buildChapterReport(database: LocalDatabase, chapterId: string): Promise<ChapterReport> {
   const chapter = await readChapterProse(database, chapterId)
-  const { projectId, title, orderIndex, language, platform, text } = chapter
+  const { projectId, orderIndex, language, platform, text } = chapter
   const { config } = createLintEngine(database.read((db) => buildLintConfigSnapshot(db, { projectId })))
   const violations = await lintChapter(text, config)
   const isChinese = language === 'zh-CN'
   const density = computeNarrativeDensityCurve(text)
   const chineseEnding = isChinese ? analyzeChapterEnding(text) : null
   const key = beatKeyOf(chapter)
-  const { proseHash, promptVersion } = key
   const paragraphs = splitParagraphs(text).map((paragraph) => paragraph.text)
   return accessToWords(() => database).read((db) => {
     const annotation = readBeatAnnotation(db, key)
-    const findings = listChapterFindings(db, chapterId)
     return {
       chapterId,
-      chapterTitle: title,
       ...readChapterReviewStatus(db, chapterId, text),
       wordCount: localWordCount(text),
       wordCountBand: isChinese ? CHAPTER_WORD_COUNT_BAND : null,
       density,
       ending: isChinese ? chineseEnding : analyzeStructuralChapterEnding(text),
       lint: summarizeViolations(violations),
-      findings,
-      findingCountsByType: countEach(findings.map(({ type }) => type)).map(([type, count]) => ({
-        type,
-        count,
-      })),
-      beats: annotation && {
-        proseHash,
-        promptVersion,
-        ...annotation,
-        beats: placeBeatsInChapter(annotation.beats, paragraphs),
-      },
+      findings: listChapterFindings(db, chapterId),
+      beats: annotation && { ...annotation, beats: placeBeatsInChapter(annotation.beats, paragraphs) },
       beatAnnotationMeta: {
-        proseHash,
-        promptVersion,
         estimatedTokens: buildBeatAnnotationRequest(chapter).estimatedTokens,
         hasStaleAnnotation: hasOtherBeatAnnotation(db, key),
         isTooShort: text.trim().length < MIN_ANNOTATABLE_CHARS,
@@ -77,27 +63,17 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
             platform,
           ),
         }),
-      generatedAt: systemEnv.now(),
     }
   })
 }
 
 function summarizeViolations(violations: readonly LintViolation[]): LintSummary {
-  const bySeverity = { info: 0, warning: 0, danger: 0 }
-  for (const { severity } of violations) bySeverity[severity]++
-  const categories = countEach(violations.map(({ category }) => category))
+  const counts = new Map<string, number>()
+  for (const { category } of violations) counts.set(category, (counts.get(category) ?? 0) + 1)
   return {
     total: violations.length,
-    byCategory: categories.map(([category, count]) => ({ category, count })),
-    bySeverity,
+    byCategory: Array.from(counts, ([category, count]) => ({ category, count })).sort(
+      (one, other) => other.count - one.count || one.category.localeCompare(other.category),
+    ),
   }
-}
-
-/** The most frequent first. */
-function countEach<Value extends string>(values: readonly Value[]): [Value, number][] {
-  const counts = new Map<Value, number>()
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
-  return [...counts].sort(
-    ([one, count], [other, otherCount]) => otherCount - count || one.localeCompare(other),
-  )
 }

@@ -77,7 +77,6 @@ export function computeOpeningCheckup(
   return {
     platform,
     chapterCount,
-    totalWordCount,
     items: [...items, totalLengthItem(chapterCount, totalWordCount, platform)],
   }
 }

@@ -88,7 +88,8 @@ describe('a Chinese novel', () => {
   })
 
   test('the opening counts what was just written in another chapter', async () => {
-    const openingWords = async () => (await report()).openingCheckup!.totalWordCount
+    const openingWords = async () =>
+      Number((await report()).openingCheckup!.items.at(-1)!.detail.params.words)
     const before = await openingWords()
     await authorWrites('天亮了', chapterIds[1])
     expect(await openingWords()).toBe(before + 3)

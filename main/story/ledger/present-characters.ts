@@ -8,7 +8,7 @@ interface PresentCharacter {
 }
 
 /**
- * Who is in a chapter: whom the caller names, whom the plan needs, whom the text mentions. Only when nobody is
+ * Who is in a chapter: whom the caller names, whom the plan needs, whom the text mentions, in this order. Only when nobody is
  * named at all, the novel's most important characters stand in for them.
  */
 export function inferPresentCharacters(
@@ -31,7 +31,6 @@ export function inferPresentCharacters(
   return [...ids]
     .map((id) => findProjectCharacter(connection, projectId, id))
     .filter((character) => character !== null)
-    .slice(0, MAX_PRESENT_CHARACTERS)
     .map(({ id, name }) => ({ assetId: id, name }))
 }
 

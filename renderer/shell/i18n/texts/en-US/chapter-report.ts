@@ -11,7 +11,6 @@ export const chapterReport = {
   'editor.report.status.pending': 'Waiting for the review…',
   'editor.report.status.stale':
     'The text or the story record has changed since the review. Update the story record to have it reviewed again.',
-  'editor.report.status.unknown': 'The result of the review can’t be read right now.',
   'editor.findings.type.state_conflict': 'Where people stand',
   'editor.findings.type.timeline_conflict': 'Time',
   'editor.findings.type.knowledge_violation': 'Who knows what',
@@ -92,4 +91,6 @@ export const chapterReport = {
   'editor.report.opening.densityProfile.even': 'Much the same from beginning to end.',
   'editor.report.opening.totalLengthBand.neutral': '{words} characters in all.',
   'editor.report.opening.totalLengthBand.usual': '{words} characters in all, usually {min} to {max}.',
+  'editor.report.opening.platformNote':
+    'Without a platform, the length is compared with nothing. Choose one in the novel’s settings, under Checks.',
 } satisfies Record<keyof typeof source, string>

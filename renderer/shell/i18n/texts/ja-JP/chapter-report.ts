@@ -11,7 +11,6 @@ export const chapterReport = {
   'editor.report.status.pending': 'チェックの結果を待っています…',
   'editor.report.status.stale':
     'チェックのあとで本文か物語の記録が変わりました。物語の記録を更新すると、もう一度チェックします。',
-  'editor.report.status.unknown': 'チェックの結果を読み取れません。',
   'editor.findings.type.state_conflict': '人物の状況',
   'editor.findings.type.timeline_conflict': '時間',
   'editor.findings.type.knowledge_violation': '誰が何を知っているか',
@@ -90,4 +89,6 @@ export const chapterReport = {
   'editor.report.opening.densityProfile.even': '初めから終わりまでほぼ同じです。',
   'editor.report.opening.totalLengthBand.neutral': '合わせて{words}文字です。',
   'editor.report.opening.totalLengthBand.usual': '合わせて{words}文字です。通常は{min}〜{max}文字です。',
+  'editor.report.opening.platformNote':
+    '投稿先が未設定なので、長さを比べる基準がありません。作品の設定の「チェック」で選べます。',
 } satisfies Record<keyof typeof source, string>

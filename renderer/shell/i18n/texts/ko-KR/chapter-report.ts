@@ -11,7 +11,6 @@ export const chapterReport = {
   'editor.report.status.pending': '검토 결과를 기다리는 중…',
   'editor.report.status.stale':
     '검토한 뒤에 본문이나 이야기 기록이 바뀌었습니다. 이야기 기록을 업데이트하면 다시 검토합니다.',
-  'editor.report.status.unknown': '지금은 검토 결과를 읽을 수 없습니다.',
   'editor.findings.type.state_conflict': '인물의 상태',
   'editor.findings.type.timeline_conflict': '시간',
   'editor.findings.type.knowledge_violation': '누가 무엇을 아는지',
@@ -90,4 +89,6 @@ export const chapterReport = {
   'editor.report.opening.densityProfile.even': '처음부터 끝까지 비슷합니다.',
   'editor.report.opening.totalLengthBand.neutral': '모두 {words}자입니다.',
   'editor.report.opening.totalLengthBand.usual': '모두 {words}자입니다. 보통 {min}~{max}자입니다.',
+  'editor.report.opening.platformNote':
+    '투고 플랫폼을 고르지 않아 분량을 비교할 기준이 없습니다. 작품 설정의 ‘검사’에서 고를 수 있습니다.',
 } satisfies Record<keyof typeof source, string>

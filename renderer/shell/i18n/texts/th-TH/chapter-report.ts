@@ -9,7 +9,6 @@ export const chapterReport = {
   'editor.report.status.notChecked': 'ตอนนี้ยังไม่ได้ตรวจ เมื่ออัปเดตบันทึกเรื่องแล้ว ระบบจะเทียบกับตอนก่อนหน้าให้เอง',
   'editor.report.status.pending': 'กำลังรอผลการตรวจ…',
   'editor.report.status.stale': 'เนื้อหาหรือบันทึกเรื่องเปลี่ยนไปหลังการตรวจ อัปเดตบันทึกเรื่องเพื่อตรวจอีกครั้ง',
-  'editor.report.status.unknown': 'ขณะนี้อ่านผลการตรวจไม่ได้',
   'editor.findings.type.state_conflict': 'สภาพของตัวละคร',
   'editor.findings.type.timeline_conflict': 'เวลา',
   'editor.findings.type.knowledge_violation': 'ใครรู้อะไร',
@@ -87,4 +86,6 @@ export const chapterReport = {
   'editor.report.opening.densityProfile.even': 'ใกล้เคียงกันตั้งแต่ต้นจนจบ',
   'editor.report.opening.totalLengthBand.neutral': 'รวม {words} ตัวอักษร',
   'editor.report.opening.totalLengthBand.usual': 'รวม {words} ตัวอักษร ปกติ {min} ถึง {max}',
+  'editor.report.opening.platformNote':
+    'ยังไม่ได้เลือกแพลตฟอร์ม จึงไม่มีเกณฑ์เทียบความยาว เลือกได้ในการตั้งค่านิยาย หัวข้อการตรวจ',
 } satisfies Record<keyof typeof source, string>

@@ -11,7 +11,6 @@ export const chapterReport = {
   'editor.report.status.pending': 'Đang chờ kết quả kiểm tra…',
   'editor.report.status.stale':
     'Nội dung hoặc ghi chép truyện đã thay đổi sau khi kiểm tra. Cập nhật ghi chép truyện để kiểm tra lại.',
-  'editor.report.status.unknown': 'Hiện không đọc được kết quả kiểm tra.',
   'editor.findings.type.state_conflict': 'Tình trạng nhân vật',
   'editor.findings.type.timeline_conflict': 'Thời gian',
   'editor.findings.type.knowledge_violation': 'Ai biết điều gì',
@@ -90,4 +89,6 @@ export const chapterReport = {
   'editor.report.opening.densityProfile.even': 'Gần như đều từ đầu đến cuối.',
   'editor.report.opening.totalLengthBand.neutral': 'Tổng cộng {words} chữ.',
   'editor.report.opening.totalLengthBand.usual': 'Tổng cộng {words} chữ, thường từ {min} đến {max}.',
+  'editor.report.opening.platformNote':
+    'Chưa chọn nền tảng nên độ dài không có gì để so. Hãy chọn trong phần cài đặt của tác phẩm, mục Kiểm tra.',
 } satisfies Record<keyof typeof source, string>

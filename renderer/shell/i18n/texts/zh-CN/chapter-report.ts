@@ -7,7 +7,6 @@ export const chapterReport = {
   'editor.report.status.notChecked': '这一章还没有审查过。更新故事记录以后，它会自动和前文核对。',
   'editor.report.status.pending': '正在等待审查结果…',
   'editor.report.status.stale': '审查以后，正文或故事记录又改过。再更新一次故事记录，就会重新审查。',
-  'editor.report.status.unknown': '现在无法得知审查结果。',
   'editor.findings.type.state_conflict': '人物的现状',
   'editor.findings.type.timeline_conflict': '时间',
   'editor.findings.type.knowledge_violation': '谁知道什么',
@@ -84,4 +83,6 @@ export const chapterReport = {
   'editor.report.opening.densityProfile.even': '从头到尾都差不多。',
   'editor.report.opening.totalLengthBand.neutral': '一共 {words} 字。',
   'editor.report.opening.totalLengthBand.usual': '一共 {words} 字，通常是 {min} 到 {max} 字。',
+  'editor.report.opening.platformNote':
+    '还没有选投稿平台，篇幅没有可以对照的标准。可以在作品设置的「检查」里选择。',
 }

@@ -9,7 +9,6 @@ import {
   Sprout,
   TrendingUp,
 } from 'lucide-react'
-import { useState } from 'react'
 import type {
   BeatAnnotationOutcome,
   BeatType,
@@ -18,16 +17,16 @@ import type {
 } from '../../../../../shared/review/index.ts'
 import { Button, Icon } from '../../../../kit/index.ts'
 import {
+  actionErrorKey,
   type MessageKey,
-  quillVane,
   reasonKeys,
   StatusMessage,
   Tooltip,
-  useAction,
   useTranslation,
 } from '../../../../shell/index.ts'
 import { layoutBeatMarkers } from './beat-markers.ts'
 import { ReportNote, ReportSection } from './report-section.tsx'
+import { useBeatSearch } from './use-beat-search.ts'
 
 const ICONS: Record<BeatType, LucideIcon> = {
   setup: Sprout,
@@ -47,20 +46,13 @@ const GLYPH_PX = 24
 interface BeatsSectionProps {
   report: ChapterReport
   language: string
-  onFound: () => Promise<void>
 }
 
 /** What each passage does to its reader, once the author has had a model look for it. */
-export function BeatsSection({ report, language, onFound }: BeatsSectionProps) {
+export function BeatsSection({ report, language }: BeatsSectionProps) {
   const { t, lang } = useTranslation()
   const { beats: found, beatAnnotationMeta: meta } = report
-  const [outcome, setOutcome] = useState<BeatAnnotationOutcome>()
-  const search = useAction(async () => {
-    setOutcome(undefined)
-    const next = await quillVane.annotateChapterBeats({ chapterId: report.chapterId })
-    if (next.status === 'ok') await onFound()
-    setOutcome(next)
-  }, 'common.actionFailed')
+  const { isPending, outcome, error, search } = useBeatSearch(report.chapterId)
   const title = t('editor.report.beats.title')
   if (meta.isTooShort) {
     return (
@@ -85,15 +77,15 @@ export function BeatsSection({ report, language, onFound }: BeatsSectionProps) {
           variant="ghost"
           size="sm"
           label={t(
-            search.isPending
+            isPending
               ? 'editor.report.beats.annotating'
               : isKnown
                 ? 'editor.report.beats.regenerate'
                 : 'editor.report.beats.generate',
           )}
-          isDisabled={search.isPending}
+          isDisabled={isPending}
           className="-me-2.5"
-          onClick={() => void search.run()}
+          onClick={search}
         />
       }
     >
@@ -113,7 +105,9 @@ export function BeatsSection({ report, language, onFound }: BeatsSectionProps) {
       {outcome?.status === 'ok' && outcome.fromCache && (
         <StatusMessage>{t('editor.report.beats.cached')}</StatusMessage>
       )}
-      {search.error && <StatusMessage tone="error">{search.error}</StatusMessage>}
+      {error !== undefined && (
+        <StatusMessage tone="error">{t(actionErrorKey(error, 'common.actionFailed'))}</StatusMessage>
+      )}
       <ReportNote>{notes.filter(Boolean).join(' ')}</ReportNote>
     </ReportSection>
   )

@@ -26,25 +26,20 @@ const finding = (id: string, quote: string, severity = 2): ConsistencyFinding =>
 })
 const report: ChapterReport = {
   chapterId: 'two',
-  chapterTitle: '停航公告',
   consistencyStatus: 'completed',
   failureReason: null,
   wordCount: 3420,
   wordCountBand: { min: 2000, max: 4000 },
   density: { windowChars: 500, totalChars: 300, points: [], bands: null },
   ending: null,
-  lint: { total: 0, byCategory: [], bySeverity: { info: 0, warning: 0, danger: 0 } },
+  lint: { total: 0, byCategory: [] },
   findings: [],
-  findingCountsByType: [],
   beats: null,
   beatAnnotationMeta: {
-    proseHash: '',
-    promptVersion: '',
     estimatedTokens: 2900,
     hasStaleAnnotation: false,
     isTooShort: false,
   },
-  generatedAt: 1,
 }
 
 const { news, api } = vi.hoisted(() => ({
@@ -83,6 +78,7 @@ beforeEach(() => {
     listConsistencyFindings: listFindings,
     updateConsistencyFindingStatus: updateStatus,
     getChapterReport: getReport,
+    getChapterReviewStatus: async () => ({ consistencyStatus: 'pending', failureReason: null }),
     annotateChapterBeats: annotate,
   })
 })
@@ -105,18 +101,22 @@ async function open(answer: Partial<ChapterReport> = {}) {
   }
   const saving = createValueStore({ lastLocalSaveAt: 1 } as Saving)
   const onLocate = vi.fn()
-  render(
-    <ChapterReportPanel
-      chapter={chapter}
-      language="zh-CN"
-      issues={issues}
-      saving={saving}
-      onLocate={onLocate}
-      onClose={() => {}}
-    />,
-  )
-  await screen.findByRole('heading', { name: /一致性问题/ })
-  return { issues, saving, onLocate }
+  const reopen = async () => {
+    cleanup()
+    render(
+      <ChapterReportPanel
+        chapter={chapter}
+        language="zh-CN"
+        issues={issues}
+        saving={saving}
+        onLocate={onLocate}
+        onClose={() => {}}
+      />,
+    )
+    await screen.findByRole('heading', { name: /一致性问题/ })
+  }
+  await reopen()
+  return { issues, saving, onLocate, reopen }
 }
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
@@ -203,10 +203,23 @@ test('beats are looked for once at a time, and a refusal says why', async () => 
   await act(async () => answer({ status: 'refused', reason: 'model_failed', failureReason: 'service_busy' }))
   screen.getByText('服务太忙，请稍后重试。')
   annotate.mockResolvedValueOnce({ status: 'ok', fromCache: true, beatCount: 1, proseHash: '' })
-  const readings = getReport.mock.calls.length
   press('标注节拍')
   await screen.findByText('正文没有变，节拍也还是这些。')
-  expect(getReport.mock.calls.length).toBe(readings + 1)
+})
+
+test('a search for beats outlasts the report, which says then how it went', async () => {
+  const { reopen } = await open()
+  let answer: (outcome: BeatAnnotationOutcome) => void = () => {}
+  annotate.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  press('标注节拍')
+  await reopen()
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: '正在标注…' }).disabled).toBe(true)
+  cleanup()
+  answer({ status: 'refused', reason: 'model_failed', failureReason: 'service_busy' })
+  await reopen()
+  await screen.findByText('服务太忙，请稍后重试。')
+  await reopen()
+  expect(screen.queryByText('服务太忙，请稍后重试。')).toBeNull()
 })
 
 test('the report is read again when the author pauses, not while they write', async () => {
@@ -220,7 +233,16 @@ test('the report is read again when the author pauses, not while they write', as
   expect(getReport).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1000)
   expect(getReport).toHaveBeenCalledTimes(1)
+  // In another window, or on another computer.
+  await vi.advanceTimersByTimeAsync(0)
+  news.tell('tides', 'prose')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(getReport).toHaveBeenCalledTimes(2)
+  news.tell('tides', 'ledger')
+  await vi.advanceTimersByTimeAsync(3000)
   vi.useRealTimers()
+  await screen.findByText('正在等待审查结果…')
+  expect(getReport).toHaveBeenCalledTimes(2)
 })
 
 test('a report that is asked for from outside waits for its chapter, and is there again with it', () => {

@@ -1,12 +1,12 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
 import type { OpenChapter } from '../../../../../shared/novel/index.ts'
+import type { DataKind } from '../../../../../shared/requests/index.ts'
 import type { Saving, ValueStore } from '../../../../editor/index.ts'
 import { Button, Heading } from '../../../../kit/index.ts'
 import {
   Delayed,
   ErrorState,
   GreyLines,
-  NOTIFICATION_CHANGES,
   quillVane,
   useRead,
   useTranslation,
@@ -34,6 +34,9 @@ interface ChapterReportPanelProps {
 /** After the last word, before the chapter is read again: each reading goes through its whole text. */
 const REST_MS = 3000
 
+const TEXT: readonly DataKind[] = ['prose']
+const STORY: readonly DataKind[] = ['ledger', 'plotlines', 'assets']
+
 /** How the chapter reads, beside it. */
 export function ChapterReportPanel({
   chapter,
@@ -49,12 +52,18 @@ export function ChapterReportPanel({
     value: report,
     error,
     refresh,
+    patch,
   } = useRead(`chapter report:${chapterId}`, () => quillVane.getChapterReport({ chapterId }), {
-    shows: ['findings', 'outline', 'ledger', 'style'],
+    shows: ['findings', 'outline', 'style'],
     projectId,
-    refetchOn: NOTIFICATION_CHANGES,
   })
-  useRested(saving, refresh)
+  useRested({ projectId, kinds: TEXT, saving }, refresh)
+  // What other chapters tell changes how the review stands, and nothing else.
+  useRested({ projectId, kinds: STORY }, async () => {
+    const review = await quillVane.getChapterReviewStatus({ chapterId }).catch(() => undefined)
+    if (review) patch((known) => ({ ...known, ...review }))
+    else await refresh()
+  })
   const panel = useRef<HTMLElement>(null)
   /** Where the panel lies over the prose, it would hide what it has found there. */
   const makeRoom = () => {
@@ -107,7 +116,7 @@ export function ChapterReportPanel({
                 onLocate(quote)
               }}
             />
-            <BeatsSection report={report} language={language} onFound={refresh} />
+            <BeatsSection report={report} language={language} />
             <DensitySection density={report.density} />
             {report.ending && <EndingSection ending={report.ending} />}
             <HintsSection chapterId={chapterId} language={language} lint={report.lint} onLocate={makeRoom} />
@@ -125,21 +134,37 @@ export function ChapterReportPanel({
   )
 }
 
-/** Calls the function when the author, here or in another window, has paused after writing. */
-function useRested(saving: ValueStore<Saving>, onRested: () => Promise<void>) {
+interface Written {
+  projectId: string
+  /** News of these. */
+  kinds: readonly DataKind[]
+  /** What is typed here is known sooner. */
+  saving?: ValueStore<Saving>
+}
+
+/** Calls the function when whoever writes any of that, on whichever computer, has paused. */
+function useRested({ projectId, kinds, saving }: Written, onRested: () => Promise<void>) {
+  const perform = useEffectEvent(onRested)
   useEffect(() => {
-    let savedAt = saving.getSnapshot().lastLocalSaveAt
     let rest: ReturnType<typeof setTimeout> | undefined
-    const stop = saving.subscribe(() => {
-      const { lastLocalSaveAt } = saving.getSnapshot()
-      if (lastLocalSaveAt === savedAt) return
-      savedAt = lastLocalSaveAt
+    const restart = () => {
       clearTimeout(rest)
-      rest = setTimeout(() => void onRested(), REST_MS)
+      rest = setTimeout(() => void perform(), REST_MS)
+    }
+    const stopNews = quillVane.onDataChanged((news) => {
+      const isOfNovel = news.projectId === null || news.projectId === projectId
+      if (isOfNovel && news.kinds.some((kind) => kinds.includes(kind))) restart()
+    })
+    let savedAt = saving?.getSnapshot().lastLocalSaveAt
+    const stopSaving = saving?.subscribe(() => {
+      const { lastLocalSaveAt } = saving.getSnapshot()
+      if (lastLocalSaveAt !== savedAt) restart()
+      savedAt = lastLocalSaveAt
     })
     return () => {
       clearTimeout(rest)
-      stop()
+      stopNews()
+      stopSaving?.()
     }
-  }, [saving, onRested])
+  }, [projectId, kinds, saving])
 }

@@ -110,5 +110,4 @@ const STATUS_KEYS = {
   skipped: 'notifications.skipped',
   failed: 'notifications.reviewFailed',
   stale: 'editor.report.status.stale',
-  unknown: 'editor.report.status.unknown',
 } as const satisfies Partial<Record<ChapterReviewState['consistencyStatus'], MessageKey>>

@@ -57,6 +57,7 @@ export function OpeningSection({ checkup }: { checkup: OpeningCheckup }) {
             ))}
           </ul>
           <ReportNote>{t('textLint.card.advisory')}</ReportNote>
+          {!checkup.platform && <ReportNote>{t('editor.report.opening.platformNote')}</ReportNote>}
         </>
       )}
     </ReportSection>
