@@ -97,8 +97,10 @@ test('a worn phrase is marked where it is written, until its author mutes it', a
   await restOn('嘴角勾起')
   await button(/嘴角勾起.*This novel/).waitFor()
   expect(await accessibilityFaultsOf(program.page)).toEqual([])
-  await button(/嘴角勾起.*This novel/).click()
+  await button(/Stock phrases.*This novel/).click()
   await expect.poll(() => marked('phrasing')).toEqual([])
+  // The pointer is still on the card, which says less by now.
+  await new Promise((resolve) => setTimeout(resolve, 500))
   await button('Undo').click()
   await expect.poll(() => marked('phrasing')).toEqual(['嘴角勾起'])
   expect(countJournalled()).toEqual(before)

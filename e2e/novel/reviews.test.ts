@@ -99,6 +99,12 @@ test('a dead man speaks: his words are marked in every window, until the author 
   for (const window of [page, other]) await expect.poll(() => marked(window)).toEqual([])
   await card.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => marked(other)).toEqual([SAID])
+  await page
+    .getByRole('textbox', { name: 'Chapter prose' })
+    .locator('p')
+    .first()
+    .click({ position: { x: 60, y: 10 } })
+  await card.waitFor({ state: 'hidden' })
 })
 
 test('the sentence is written anew on the card of its issue, which is resolved by that', async () => {

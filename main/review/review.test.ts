@@ -97,7 +97,7 @@ test('a novel is checked by its own settings and those of its author', () => {
   expect(rulesOf()).toEqual(['platform.high', 'author.phrasing.avoid'])
 
   patchAppPreferences(connection, { customBannedWords: ['Foo  bar', 'foo bar', '走'] })
-  expect(snapshot().customBannedWords).toEqual(['Foo bar', '走'])
+  expect(snapshot().customBannedWords).toEqual(['foo bar', '走'])
   const config = withBannedLexiconGroup(null, { category: 'crime', level: 'general' }, true)
   updateProjectMetadata(connection, { id: projectId, bannedLexiconConfig: config })
   expect(rulesOf()).toEqual([
@@ -137,9 +137,11 @@ test('a word to avoid is listed once, whoever has listed it', () => {
   connection.exec(`INSERT INTO negative_word_seed_overrides VALUES ('忽然', 1, 1)`)
   const isOn = () => listNegativeWords(connection).seeds.find(({ word }) => word === '忽然')?.enabled
   expect(isOn()).toBe(false)
-  expect(add('忽然').userWords).toEqual(['显然', 'Very much'])
+  // What is written small is also found where a sentence begins with it, and not the other way round.
+  expect(add('忽然').userWords).toEqual(['显然', 'very much'])
+  expect(add('Very much').userWords).toEqual(['显然', 'very much'])
   expect(isOn()).toBe(true)
-  expect(removeUserNegativeWord(connection, '显然').userWords).toEqual(['Very much'])
+  expect(removeUserNegativeWord(connection, '显然').userWords).toEqual(['very much'])
 })
 
 test('what is stored and synced keeps its names', () => {

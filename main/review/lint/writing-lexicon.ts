@@ -1,4 +1,5 @@
 import type { WritingLexicon } from '../../../shared/lint/index.ts'
+import { coversWord, normalizeAuthorWord, withAuthorWord } from '../../../shared/lint/words/author-words.ts'
 import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
 
 /** The words to avoid that are shipped. They are few, and seldom in good prose. */
@@ -56,22 +57,24 @@ export function setSeedWordEnabled(
   return changed(connection)
 }
 
-/** A word is listed once, whatever its capitals; one that is shipped is switched on again. */
+/** A word is listed once; one that is shipped is switched on again. */
 export function addUserNegativeWord(
   connection: Connection,
   givenWord: string,
   env: Env = systemEnv,
 ): WritingLexicon {
-  const word = givenWord.normalize('NFC').trim().replaceAll(/\s+/g, ' ')
-  const isSame = (other: string) => other.toLowerCase() === word.toLowerCase()
-  const shipped = BUILTIN_NEGATIVE_WORDS.find(isSame)
+  const word = normalizeAuthorWord(givenWord)
+  const shipped = BUILTIN_NEGATIVE_WORDS.find((known) => coversWord(known, word))
   if (shipped) return setSeedWordEnabled(connection, shipped, true, env)
-  if (word && !listNegativeWords(connection).userWords.some(isSame)) {
+  const { userWords } = listNegativeWords(connection)
+  const words = word ? withAuthorWord(userWords, word) : userWords
+  for (const replaced of userWords.filter((listed) => !words.includes(listed)))
+    statement(connection, 'DELETE FROM negative_word_user_entries WHERE word = ?').run(replaced)
+  if (words.includes(word) && !userWords.includes(word))
     statement(connection, 'INSERT INTO negative_word_user_entries (word, created_at) VALUES (?, ?)').run(
       word,
       env.now(),
     )
-  }
   return changed(connection)
 }
 

@@ -103,10 +103,11 @@ test('when the configuration changes, the hints from before stay until there are
 
 test('what is said about a whole chapter stands at its first words', () => {
   const prose = '\n　　他嘴角勾起，若无其事。\n'
-  const { hints, answer, shown } = openChapter(prose)
+  const { asked, hints, answer, shown } = openChapter(prose)
   hints.checkChapter(prose)
   answer()
   hints.checkChapter(prose)
+  asked.length = 0
   hints.receive({
     kind: 'chapter',
     requestId: 'c3',
@@ -121,4 +122,14 @@ test('what is said about a whole chapter stands at its first words', () => {
     'phrasing.cliche|若无其事|0',
     'r|他嘴角勾起，若无其事。|0',
   ])
+  // Whoever should have answered is gone, and another one cannot.
+  hints.checkChapter(prose)
+  const [lost] = asked.splice(0)
+  hints.askAgain()
+  expect(asked).toEqual([lost])
+  hints.forgetChapter()
+  expect(shown(prose)).toEqual([[], ['嘴角勾起', '若无其事'], []])
+  asked.length = 0
+  hints.askAgain()
+  expect(asked).toEqual([])
 })

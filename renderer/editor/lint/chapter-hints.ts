@@ -41,7 +41,8 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
   /** The lines as they were when all of them were known last, by their number. */
   let settled = new Map<number, HintedLine>()
   let aboutChapter: readonly LintViolation[] = []
-  let chapterRequestId: string | undefined
+  /** What is not answered yet. */
+  let chapterRequest: LintRequest | undefined
   let sequence = 0
 
   const nextId = (kind: string) => `${kind}${++sequence}`
@@ -119,6 +120,7 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
       identity = next
       found = new Map()
       asked.clear()
+      chapterRequest = undefined
       askForMissing()
     },
     checkLines(prose: string) {
@@ -128,14 +130,20 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
     },
     checkChapter(prose: string) {
       if (identity === undefined) return
-      chapterRequestId = nextId('c')
-      ask({ kind: 'chapter', requestId: chapterRequestId, identity, text: prose })
+      chapterRequest = { kind: 'chapter', requestId: nextId('c'), identity, text: prose }
+      ask(chapterRequest)
+    },
+    /** From now on nobody checks the chapter as a whole, and what was said about it would never change. */
+    forgetChapter() {
+      aboutChapter = []
+      chapterRequest = undefined
     },
     /** False for what nobody waits for any more. */
     receive(response: LintResponse): boolean {
       if (response.identity !== identity) return false
       if (response.kind === 'chapter') {
-        if (response.requestId !== chapterRequestId) return false
+        if (response.requestId !== chapterRequest?.requestId) return false
+        chapterRequest = undefined
         aboutChapter = response.violations
         return true
       }
@@ -150,6 +158,7 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
     askAgain() {
       asked.clear()
       askForMissing()
+      if (chapterRequest) ask(chapterRequest)
     },
     /** All hints of the chapter, each with the line in which it stands. */
     list(): (LintOccurrence & { line: number; start: number; end: number })[] {

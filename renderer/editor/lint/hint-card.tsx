@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { LintViolation, StyleScope } from '../../../shared/lint/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
+  cn,
   isComplianceCategory,
   lintCategoryLabelKey,
   quillVane,
@@ -63,22 +64,29 @@ export function HintCard({ hint, projectId, chapterId, chapterTitle }: HintCardP
           {t('textLint.card.advisory')}
         </p>
       )}
-      {muted ? (
-        <div className="mt-2 flex items-center justify-between gap-2 border-t border-(--color-border) pt-2">
-          <p role="status" className="leading-5 wrap-anywhere">
-            {muted.note}
-          </p>
-          <Button
-            variant="ghost"
-            size="sm"
-            icon={Undo2}
-            label={t('textLint.card.undo')}
-            isDisabled={undoing.isPending}
-            onClick={() => void undoing.run(muted)}
-          />
-        </div>
-      ) : (
-        <div className="mt-2 grid grid-cols-[minmax(0,1fr)_auto_auto] items-center gap-x-1 gap-y-1.5 border-t border-(--color-border) pt-2">
+      {/* In one place, so that the card keeps its size under the pointer, which would leave it otherwise. */}
+      <div className="mt-2 grid border-t border-(--color-border) pt-2 *:col-start-1 *:row-start-1">
+        {muted && (
+          <div className="flex items-center justify-between gap-2 self-start">
+            <p role="status" className="leading-5 wrap-anywhere">
+              {muted.note}
+            </p>
+            <Button
+              variant="ghost"
+              size="sm"
+              icon={Undo2}
+              label={t('textLint.card.undo')}
+              isDisabled={undoing.isPending}
+              onClick={() => void undoing.run(muted)}
+            />
+          </div>
+        )}
+        <div
+          className={cn(
+            'grid grid-cols-[minmax(0,1fr)_auto_auto] items-center gap-x-1 gap-y-1.5',
+            muted && 'invisible',
+          )}
+        >
           <p className="col-span-full text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
             {t('textLint.card.mute')}
           </p>
@@ -92,7 +100,7 @@ export function HintCard({ hint, projectId, chapterId, chapterTitle }: HintCardP
             />
           ))}
         </div>
-      )}
+      </div>
       {error && <StatusMessage tone="error">{error}</StatusMessage>}
     </>
   )

@@ -1,5 +1,6 @@
 import type { LintConfig, LintConfigSnapshot, LintRequest } from '../../../shared/lint/index.ts'
 import { scheduleIdle } from '../place/schedule-idle.ts'
+import { answerLintRequest } from './answer-request.ts'
 import type { LintHost, LintListener } from './lint-host.ts'
 
 /** Few enough that a key waits for none of them. */
@@ -12,7 +13,10 @@ type Engine = Awaited<ReturnType<typeof loadEngine>>
  * Checks on the page itself, a few paragraphs at a time whenever it has nothing else to do. What is said about a chapter as a
  * whole would hold the page up, and is left out.
  */
-export function createIdleHost({ onReply, onStatus }: Pick<LintListener, 'onReply' | 'onStatus'>): LintHost {
+export function createIdleHost({
+  onResponse,
+  onStatus,
+}: Pick<LintListener, 'onResponse' | 'onStatus'>): LintHost {
   let engine: Engine | undefined
   let config: LintConfig | undefined
   let waiting: LintRequest[] = []
@@ -29,11 +33,7 @@ export function createIdleHost({ onReply, onStatus }: Pick<LintListener, 'onRepl
     const paragraphs = request.paragraphs.slice(0, PARAGRAPHS_PER_SLICE)
     const rest = request.paragraphs.slice(PARAGRAPHS_PER_SLICE)
     waiting = [...(rest.length > 0 ? [{ ...request, paragraphs: rest }] : []), ...waiting.slice(1)]
-    try {
-      onReply({ type: 'result', response: engine.runLintRequest({ ...request, paragraphs }, config) })
-    } catch {
-      onReply({ type: 'error', reason: 'analyze' })
-    }
+    onResponse(answerLintRequest(engine.runLintRequest, { ...request, paragraphs }, config))
     goOn()
   }
   const goOn = () => {
@@ -50,9 +50,8 @@ export function createIdleHost({ onReply, onStatus }: Pick<LintListener, 'onRepl
       report(false)
       goOn()
     } catch (error) {
-      console.warn('The prose check could not be set up:', error)
+      console.error('[lint] The prose check could not be set up:', error)
       report(true)
-      onReply({ type: 'error', reason: 'config' })
     }
   }
   report(false)

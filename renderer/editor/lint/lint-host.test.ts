@@ -1,9 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { LintConfigSnapshot } from '../../../shared/lint/index.ts'
+import { createLintEngine, runLintRequest } from '../../../shared/lint/engine/index.ts'
+import type { LintConfigSnapshot, LintResponse } from '../../../shared/lint/index.ts'
 import type { LintHostStatus } from '../../shell/index.ts'
-import { createLintHost, type LintReply } from './lint-host.ts'
+import { answerLintRequest } from './answer-request.ts'
+import { createLintHost } from './lint-host.ts'
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 
 const snapshot = {
   language: 'zh-CN',
@@ -31,7 +36,7 @@ test('a worker that fails is replaced once, and then the page goes on by itself'
     },
   )
   vi.stubGlobal('requestIdleCallback', (task: () => void) => setTimeout(task))
-  const [replies, statuses]: [LintReply[], LintHostStatus[]] = [[], []]
+  const [responses, statuses]: [LintResponse[], LintHostStatus[]] = [[], []]
   const paragraphs = Array.from({ length: 25 }, (_, index) => ({
     key: String(index),
     text: '他嘴角勾起。',
@@ -39,7 +44,7 @@ test('a worker that fails is replaced once, and then the page goes on by itself'
   }))
   const ask = () => host.post({ kind: 'paragraphs', requestId: 'p1', identity: 'one', paragraphs })
   const host = createLintHost({
-    onReply: (reply) => replies.push(reply),
+    onResponse: (response) => responses.push(response),
     onStatus: (status) => statuses.push(status),
     onLoss: ask,
   })
@@ -58,10 +63,27 @@ test('a worker that fails is replaced once, and then the page goes on by itself'
     ['idle', true],
   ])
   // Ten paragraphs at a time.
-  await expect.poll(() => replies.length).toBe(3)
-  const found = replies.flatMap((reply) =>
-    reply.type === 'result' && reply.response.kind === 'paragraphs' ? reply.response.results : [],
-  )
+  await expect.poll(() => responses.length).toBe(3)
+  const found = responses.flatMap((response) => (response.kind === 'paragraphs' ? response.results : []))
   expect(found.filter(({ violations }) => violations.length === 1)).toHaveLength(25)
   host.dispose()
+})
+
+test('a paragraph on which the check fails costs the others none of their hints', () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const config = createLintEngine(snapshot).config
+  const run: typeof runLintRequest = (request, by) => {
+    if (JSON.stringify(request).includes('坏')) throw new Error('broken')
+    return runLintRequest(request, by)
+  }
+  const paragraphs = ['他嘴角勾起。', '坏', '若无其事。'].map((text) => ({
+    key: text,
+    text,
+    isChapterEnd: false,
+  }))
+  const asked = { kind: 'paragraphs', requestId: 'p1', identity: 'one', paragraphs } as const
+  const answer = answerLintRequest(run, { ...asked, paragraphs }, config)
+  const counts = answer.kind === 'paragraphs' && answer.results.map(({ violations }) => violations.length)
+  expect(counts).toEqual([1, 0, 1])
+  expect(told).toHaveBeenCalled()
 })

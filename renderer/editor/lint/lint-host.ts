@@ -3,12 +3,11 @@ import type { LintHostStatus } from '../../shell/index.ts'
 import { createIdleHost } from './idle-host.ts'
 import type { LintWorkerMessage } from './lint.worker.ts'
 
-export type LintReply =
-  | { type: 'result'; response: LintResponse }
-  | { type: 'error'; reason: 'config' | 'analyze' }
+/** An error says that the configuration is of no use. */
+export type LintReply = { type: 'result'; response: LintResponse } | { type: 'error' }
 
 export interface LintListener {
-  onReply: (reply: LintReply) => void
+  onResponse: (response: LintResponse) => void
   onStatus: (status: LintHostStatus) => void
   /** What was asked and not answered yet is lost. */
   onLoss: () => void
@@ -35,11 +34,9 @@ export function createLintHost(listener: LintListener): LintHost {
   const tell = (message: LintWorkerMessage) => worker?.postMessage(message)
   const report = () => listener.onStatus({ kind: 'worker', chapterStatsDisabled: false, lexiconUnavailable })
   const receive = ({ data }: MessageEvent<LintReply>) => {
-    if (data.type === 'error' && data.reason === 'config') {
-      lexiconUnavailable = true
-      report()
-    }
-    listener.onReply(data)
+    if (data.type === 'result') return listener.onResponse(data.response)
+    lexiconUnavailable = true
+    report()
   }
   const start = () => {
     worker = new Worker(new URL('./lint.worker.ts', import.meta.url), { type: 'module' })

@@ -28,11 +28,17 @@ export function beginLintSession(editor: LexicalEditor, chapterId: string): Lint
   const { reportHostStatus, publishOccurrences } = useLintLensStore.getState()
   const hints = createChapterHints((request) => host.post(request))
   const host = createLintHost({
-    onReply(reply) {
-      if (reply.type === 'result' && hints.receive(reply.response)) show()
+    onResponse(response) {
+      if (hints.receive(response)) show()
     },
-    onStatus: reportHostStatus,
-    onLoss: () => hints.askAgain(),
+    onStatus(status) {
+      if (status.chapterStatsDisabled) hints.forgetChapter()
+      reportHostStatus(status)
+    },
+    onLoss() {
+      hints.askAgain()
+      show()
+    },
   })
   const markOf = (name: string, isCompliance: boolean): ProseMark<LintViolation> => ({
     name,

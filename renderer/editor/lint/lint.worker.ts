@@ -1,5 +1,6 @@
 import { createLintEngine, runLintRequest } from '../../../shared/lint/engine/index.ts'
 import type { LintConfig, LintConfigSnapshot, LintRequest } from '../../../shared/lint/index.ts'
+import { answerLintRequest } from './answer-request.ts'
 import type { LintReply } from './lint-host.ts'
 
 /** What the worker hears. Each configuration takes the place of the one before. */
@@ -16,14 +17,10 @@ addEventListener('message', ({ data }: MessageEvent<LintWorkerMessage>) => {
     config = undefined
     try {
       config = createLintEngine(data.snapshot).config
-    } catch {
-      reply({ type: 'error', reason: 'config' })
+    } catch (error) {
+      console.error('[lint] The prose check could not be set up:', error)
+      reply({ type: 'error' })
     }
-  } else if (config) {
-    try {
-      reply({ type: 'result', response: runLintRequest(data.request, config) })
-    } catch {
-      reply({ type: 'error', reason: 'analyze' })
-    }
-  }
+  } else if (config)
+    reply({ type: 'result', response: answerLintRequest(runLintRequest, data.request, config) })
 })

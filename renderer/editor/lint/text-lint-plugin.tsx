@@ -1,7 +1,8 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { useEffect, useRef } from 'react'
-import { quillVane, useRead } from '../../shell/index.ts'
+import { quillVane, useLintLensStore, useRead } from '../../shell/index.ts'
 import { MarkCard } from '../place/mark-card.tsx'
+import { useMarkData } from '../place/use-mark-data.ts'
 import { HintCard, hintLabel } from './hint-card.tsx'
 import { beginLintSession, type LintSession } from './lint-session.ts'
 import { useHoveredHint } from './use-hovered-hint.ts'
@@ -17,11 +18,12 @@ export function TextLintPlugin({ projectId, chapterId, chapterTitle }: TextLintP
   const [editor] = useLexicalComposerContext()
   const session = useRef<LintSession>(undefined)
   const { hovered, close, setOnCard } = useHoveredHint(editor, (point) => session.current?.hintUnder(point))
-  const { value: snapshot } = useRead(
-    `prose check:${projectId}`,
-    () => quillVane.getLintConfigSnapshot({ projectId }),
-    { shows: ['style', 'novels'], projectId },
-  )
+  const read = useRead(`prose check:${projectId}`, () => quillVane.getLintConfigSnapshot({ projectId }), {
+    shows: ['style', 'novels'],
+    projectId,
+  })
+  const snapshot = useMarkData('what prose is checked by', read)
+  const isUnread = !snapshot && read.error !== undefined
   useEffect(() => {
     const begun = beginLintSession(editor, chapterId)
     session.current = begun
@@ -30,6 +32,16 @@ export function TextLintPlugin({ projectId, chapterId, chapterTitle }: TextLintP
   useEffect(() => {
     if (snapshot) session.current?.setConfig(snapshot)
   }, [editor, chapterId, snapshot])
+
+  useEffect(() => {
+    if (!isUnread) return undefined
+    const tell = (lexiconUnavailable: boolean) => {
+      const { status, reportHostStatus } = useLintLensStore.getState()
+      if (status) reportHostStatus({ ...status, lexiconUnavailable })
+    }
+    tell(true)
+    return () => tell(false)
+  }, [isUnread])
 
   if (!hovered) return null
   const { hint, box } = hovered

@@ -6,6 +6,7 @@ import type { AssetNames } from '../../../shared/story/index.ts'
 import { ASSET_TYPE_ORDER, quillVane, useRead } from '../../shell/index.ts'
 import { MarkCard } from '../place/mark-card.tsx'
 import { paintMark, partUnder, type ProseMark } from '../place/painter.ts'
+import { useMarkData } from '../place/use-mark-data.ts'
 import { MentionCard } from './mention-card.tsx'
 
 interface AssetMentionPluginProps {
@@ -23,10 +24,12 @@ interface OpenMention {
 export function AssetMentionPlugin({ projectId, language }: AssetMentionPluginProps) {
   const [editor] = useLexicalComposerContext()
   const [open, setOpen] = useState<OpenMention>()
-  const { value: assets } = useRead(
-    `asset names:${projectId}`,
-    () => quillVane.listAssetNames({ projectId }),
-    { shows: ['assets'], projectId },
+  const assets = useMarkData(
+    'the names of the story world',
+    useRead(`asset names:${projectId}`, () => quillVane.listAssetNames({ projectId }), {
+      shows: ['assets'],
+      projectId,
+    }),
   )
   useEffect(() => (assets ? markMentions(editor, assets, setOpen) : undefined), [editor, assets])
   if (!open) return null

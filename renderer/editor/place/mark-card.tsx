@@ -21,8 +21,8 @@ const asked = new WeakSet<LexicalEditor>()
 export const hasAskedForCard = (editor: LexicalEditor): boolean => asked.has(editor)
 
 /**
- * Says more about marked words until the next key, beneath them or above where there is no room. It goes along when the prose
- * is scrolled. The caret stays in the prose, also while the card is used.
+ * Says more about marked words until the next key or click in the prose, beneath them or above where there is no room. It goes
+ * along when the prose is scrolled. The caret stays in the prose, also while the card is used.
  */
 export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkCardProps) {
   const { anchor, render } = useLayerBeside(box)
@@ -43,7 +43,12 @@ export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkC
         }),
         editor.registerRootListener((root) => {
           root?.addEventListener('keydown', close)
-          return () => root?.removeEventListener('keydown', close)
+          // A click on other marked words opens their card.
+          root?.addEventListener('pointerdown', close)
+          return () => {
+            root?.removeEventListener('keydown', close)
+            root?.removeEventListener('pointerdown', close)
+          }
         }),
       ),
     [editor],

@@ -1,7 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { toParagraphInputs } from '../lines/paragraphs.ts'
-import { authorWords } from '../words/author-words.ts'
+import { authorWords, normalizeCustomBannedWords } from '../words/author-words.ts'
 import { analyzeChapterStats, analyzeParagraphs } from './analyze.ts'
 import { buildAhoCorasick, searchAhoCorasick } from './automaton.ts'
 import { analyzeChapterEnding, analyzeStructuralChapterEnding } from './chapter-ending.ts'
@@ -76,7 +76,7 @@ test('prose of another language is checked for its own words alone', () => {
 })
 
 test("an author's words are found where they are words, also where a sentence begins", () => {
-  const rule = authorWords('compliance.banned', ['ass', "don't", '走'])!
+  const rule = authorWords('compliance.banned', normalizeCustomBannedWords(['Ass', 'ass ', "don't", '走']))!
   expect(
     hintsOf('Ass! The class passed; don’t ask an ass. 快走', { lexicons: [rule], language: 'en-US' }),
   ).toEqual(['Ass', 'don’t', 'ass', '走'].map((word) => [0, 'compliance.banned', word]))

@@ -1,17 +1,30 @@
 import { CUSTOM_BANNED_WORD_LENGTH, CUSTOM_BANNED_WORDS_MAX } from '../../preferences/index.ts'
 import type { LexiconRule } from '../engine/types.ts'
 
-/** Of words that differ in blanks or capitals alone the first one stays. */
-export function normalizeCustomBannedWords(words: readonly unknown[]): string[] {
-  const kept = new Map<string, string>()
-  for (const given of words) {
-    if (typeof given !== 'string') continue
-    const word = given.normalize('NFC').trim().replaceAll(/\s+/g, ' ')
+/** How a word is found: as it is written and, where a sentence begins with it, with a capital. */
+const formsOf = (word: string) => [word, word.charAt(0).toUpperCase() + word.slice(1)]
+
+export const normalizeAuthorWord = (word: string): string =>
+  word.normalize('NFC').trim().replaceAll(/\s+/g, ' ')
+
+/** Whether what is marked for one word holds the other. */
+export const coversWord = (listed: string, word: string): boolean => formsOf(listed).includes(word)
+
+/** Lists a word unless another one finds it already. It takes the place of those that it finds itself, as "damn" does with "Damn". */
+export function withAuthorWord(words: readonly string[], word: string): string[] {
+  if (words.some((listed) => coversWord(listed, word))) return [...words]
+  return [...words.filter((listed) => !coversWord(word, listed)), word]
+}
+
+export function normalizeCustomBannedWords(given: readonly unknown[]): string[] {
+  let words: string[] = []
+  for (const one of given) {
+    const word = typeof one === 'string' ? normalizeAuthorWord(one) : ''
     if (word === '' || word.length > CUSTOM_BANNED_WORD_LENGTH) continue
-    if (!kept.has(word.toLowerCase())) kept.set(word.toLowerCase(), word)
-    if (kept.size === CUSTOM_BANNED_WORDS_MAX) break
+    words = withAuthorWord(words, word)
+    if (words.length === CUSTOM_BANNED_WORDS_MAX) break
   }
-  return [...kept.values()]
+  return words
 }
 
 const LISTS = {
@@ -25,8 +38,7 @@ const LISTS = {
 export function authorWords(category: keyof typeof LISTS, words: readonly string[]): LexiconRule | undefined {
   if (words.length === 0) return undefined
   const { severity, messageKey } = LISTS[category]
-  // Where a sentence begins with it, a word has a capital.
-  const terms = [...new Set(words.flatMap((word) => [word, word.charAt(0).toUpperCase() + word.slice(1)]))]
+  const terms = [...new Set(words.flatMap(formsOf))]
   return {
     kind: 'lexicon',
     id: `author.${category}`,

@@ -20,11 +20,11 @@ export interface StoryFacts {
   more?: unknown
 }
 
-/** What the story record says, one kind after the other; a kind without facts is left out. */
+/** What the story record says, one kind after the other; a kind of which there is nothing is left out. */
 export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
-  const said = groups.filter(({ facts }) => facts.length > 0)
+  const said = groups.filter(({ facts, more }) => facts.length > 0 || countOf(more) > 0)
   if (!said.length) return <p className="mt-2 ps-5">{t('ai.assistant.story.nothing')}</p>
   return (
     <dl className="mt-2 grid grid-cols-[minmax(4rem,auto)_1fr] gap-x-4 gap-y-2 ps-5 text-(length:--text-supporting-size)">
@@ -50,8 +50,10 @@ export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
                 </p>
               )
             })}
-            {typeof more === 'number' && more > 0 && (
-              <p className="text-(--color-text-secondary)">{t('ai.assistant.story.more', { count: more })}</p>
+            {countOf(more) > 0 && (
+              <p className="text-(--color-text-secondary)">
+                {t('ai.assistant.story.more', { count: countOf(more) })}
+              </p>
             )}
           </dd>
         </div>
@@ -59,3 +61,5 @@ export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
     </dl>
   )
 }
+
+const countOf = (more: unknown): number => (typeof more === 'number' ? more : 0)

@@ -1,3 +1,4 @@
+import { withAuthorWord } from '../../../../shared/lint/words/author-words.ts'
 import { CUSTOM_BANNED_WORDS_MAX, type LintSensitivity } from '../../../../shared/preferences/index.ts'
 import { SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import {
@@ -26,8 +27,8 @@ export function LintLensSettings() {
   const { lintSensitivity: sensitivity, customBannedWords: words } = preferences
   const isFull = words.length >= CUSTOM_BANNED_WORDS_MAX
   const add = (word: string) => {
-    const isListed = words.some((listed) => listed.toLowerCase() === word.toLowerCase())
-    if (!isListed) void patch({ customBannedWords: [...words, word] })
+    const changed = withAuthorWord(words, word)
+    if (changed.at(-1) !== words.at(-1)) void patch({ customBannedWords: changed })
     return true
   }
   return (

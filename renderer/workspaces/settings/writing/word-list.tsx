@@ -26,7 +26,10 @@ export function WordList(props: WordListProps) {
   const word = draft.trim()
   const canAdd = word !== '' && !isFull && !isBusy
   const add = async () => {
-    if (canAdd && (await onAdd(word))) setDraft('')
+    if (!canAdd) return
+    // The author may go on with the next one at once.
+    setDraft('')
+    if (!(await onAdd(word))) setDraft((typed) => typed || word)
   }
   return (
     <>

@@ -62,7 +62,7 @@ export const textLint = {
   'textLint.settings.keywords':
     'prose check hints marks underline stock phrases banned words to avoid mute lint',
   'textLint.settings.degraded':
-    'The prose check ran into trouble and goes on in a slower way. Hints about a chapter as a whole are missing until the next start.',
+    'The prose check ran into trouble and goes on in a slower way. Hints about a chapter as a whole are missing until you open a chapter again.',
   'textLint.settings.withoutWords':
     'The lists of words cannot be read, so nothing is marked now. Restart to try again.',
   'textLint.muted.title': 'Hints no longer shown',
@@ -78,6 +78,9 @@ export const textLint = {
   'textLint.platformWords': 'Platform words',
   'textLint.level.high': 'High risk',
   'textLint.level.general': 'General',
+  'textLint.project.levelHint.high': 'Platforms often hold back a chapter with such a word.',
+  'textLint.project.levelHint.general':
+    'Such a word is often harmless. Platforms look at what stands around it.',
   'textLint.project.noTerms': 'No words',
   'textLint.project.termCount': 'Words: {count}',
   'textLint.project.filter': 'Search these words',

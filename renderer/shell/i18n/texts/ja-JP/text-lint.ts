@@ -57,7 +57,7 @@ export const textLint = {
   'textLint.settings.check': '文章チェック',
   'textLint.settings.keywords': '文章 チェック 決まり文句 使用禁止語 控えたい言葉 下線 lint',
   'textLint.settings.degraded':
-    '文章チェックに問題が起き、ゆっくりした方法で続けています。章全体についての指摘は、次に起動するまで表示されません。',
+    '文章チェックに問題が起き、ゆっくりした方法で続けています。章全体についての指摘は、章を開き直すまで表示されません。',
   'textLint.settings.withoutWords':
     '言葉のリストを読み込めないため、今は何も示されません。起動し直してください。',
   'textLint.muted.title': '今後示さない指摘',
@@ -73,6 +73,8 @@ export const textLint = {
   'textLint.platformWords': '投稿先の注意語',
   'textLint.level.high': '高リスク',
   'textLint.level.general': '一般',
+  'textLint.project.levelHint.high': 'この種の語があると、章ごと公開を止められることがよくあります。',
+  'textLint.project.levelHint.general': '多くの場合は問題ありません。前後の文脈で判断されます。',
   'textLint.project.noTerms': '言葉なし',
   'textLint.project.termCount': '{count}語',
   'textLint.project.filter': 'この中から探す',

@@ -56,7 +56,7 @@ export const textLint = {
   'textLint.settings.check': '문장 검사',
   'textLint.settings.keywords': '문장 검사 상투어 금지어 피할 말 밑줄 lint',
   'textLint.settings.degraded':
-    '문장 검사에 문제가 생겨 더 느린 방식으로 계속합니다. 회차 전체에 대한 표시는 다시 시작할 때까지 나오지 않습니다.',
+    '문장 검사에 문제가 생겨 더 느린 방식으로 계속합니다. 회차 전체에 대한 표시는 회차를 다시 열 때까지 나오지 않습니다.',
   'textLint.settings.withoutWords':
     '낱말 목록을 읽을 수 없어 지금은 아무것도 표시하지 않습니다. 다시 시작해 보세요.',
   'textLint.muted.title': '더는 표시하지 않는 항목',
@@ -72,6 +72,8 @@ export const textLint = {
   'textLint.platformWords': '플랫폼 주의어',
   'textLint.level.high': '고위험',
   'textLint.level.general': '일반',
+  'textLint.project.levelHint.high': '이런 말이 있으면 플랫폼이 회차를 보류하는 일이 잦습니다.',
+  'textLint.project.levelHint.general': '대개는 문제가 없고, 플랫폼이 앞뒤 문맥을 봅니다.',
   'textLint.project.noTerms': '말 없음',
   'textLint.project.termCount': '말 {count}개',
   'textLint.project.filter': '이 안에서 찾기',

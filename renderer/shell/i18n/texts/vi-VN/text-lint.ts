@@ -60,7 +60,7 @@ export const textLint = {
   'textLint.settings.check': 'Kiểm tra câu chữ',
   'textLint.settings.keywords': 'kiểm tra câu chữ câu sáo từ cấm từ nên hạn chế gạch chân lint',
   'textLint.settings.degraded':
-    'Kiểm tra câu chữ gặp sự cố và đang chạy theo cách chậm hơn. Lời nhắc về cả chương sẽ thiếu cho đến lần khởi động sau.',
+    'Kiểm tra câu chữ gặp sự cố và đang chạy theo cách chậm hơn. Lời nhắc về cả chương sẽ thiếu cho đến khi bạn mở lại một chương.',
   'textLint.settings.withoutWords':
     'Không đọc được danh sách từ nên hiện không nhắc gì. Hãy khởi động lại để thử lại.',
   'textLint.muted.title': 'Lời nhắc đã tắt',
@@ -76,6 +76,8 @@ export const textLint = {
   'textLint.platformWords': 'Từ nhạy cảm của nền tảng',
   'textLint.level.high': 'Rủi ro cao',
   'textLint.level.general': 'Thông thường',
+  'textLint.project.levelHint.high': 'Nền tảng thường giữ lại chương có từ như vậy.',
+  'textLint.project.levelHint.general': 'Từ như vậy thường vô hại. Nền tảng xem xét ngữ cảnh xung quanh.',
   'textLint.project.noTerms': 'Không có từ',
   'textLint.project.termCount': '{count} từ',
   'textLint.project.filter': 'Tìm trong các từ này',

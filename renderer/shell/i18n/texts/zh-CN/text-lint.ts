@@ -54,7 +54,7 @@ export const textLint = {
   'textLint.settings.check': '行文检查',
   'textLint.settings.keywords': '行文 检查 提示 套话 慎用词 禁用词 敏感词 屏蔽 标记 下划线 lint',
   'textLint.settings.degraded':
-    '行文检查出过故障，现在换了一种慢一些的方式继续。关于整章的提示暂时没有，重新启动后恢复。',
+    '行文检查出过故障，现在换了一种慢一些的方式继续。关于整章的提示暂时没有，重新打开章节后恢复。',
   'textLint.settings.withoutWords': '词表读不出来，现在没有行文提示。重新启动后再试。',
   'textLint.muted.title': '不再提示',
   'textLint.muted.description': '在所有作品里都不再提示的。只在一部作品里关掉的，在那部作品的设置里。',
@@ -68,6 +68,8 @@ export const textLint = {
   'textLint.platformWords': '平台敏感词',
   'textLint.level.high': '高风险',
   'textLint.level.general': '一般',
+  'textLint.project.levelHint.high': '出现这类词，平台常常会拦下整章。',
+  'textLint.project.levelHint.general': '这类词多半没问题，平台会看上下文。',
   'textLint.project.noTerms': '没有词',
   'textLint.project.termCount': '{count} 个词',
   'textLint.project.filter': '在这些词里找',

@@ -12,7 +12,7 @@ import {
 import { isBannedLexiconSeedOnly, platformWordsOf } from '../../../../../shared/lint/words/platform-words.ts'
 import type { BannedLexiconConfig } from '../../../../../shared/novel/index.ts'
 import { Icon, Switch } from '../../../../kit/index.ts'
-import { type MessageKey, SearchInput, useTranslation } from '../../../../shell/index.ts'
+import { type MessageKey, SearchInput, Tooltip, useTranslation } from '../../../../shell/index.ts'
 
 const LEVEL_KEYS: Record<BannedLevel, MessageKey> = {
   high: 'textLint.level.high',
@@ -80,14 +80,16 @@ function CategoryRow({ category, levels, isBusy, onSwitch }: CategoryRowProps) {
           const size = t('textLint.project.termCount', { count })
           return (
             <span key={level} className="flex items-center gap-2">
-              <Switch
-                size="sm"
-                label={group}
-                isLabelHidden
-                value={levels?.[level] ?? false}
-                isDisabled={isBusy || count === 0}
-                onChange={(isOn) => onSwitch(level, isOn)}
-              />
+              <Tooltip content={t(`textLint.project.levelHint.${level}`)}>
+                <Switch
+                  size="sm"
+                  label={group}
+                  isLabelHidden
+                  value={levels?.[level] ?? false}
+                  isDisabled={isBusy || count === 0}
+                  onChange={(isOn) => onSwitch(level, isOn)}
+                />
+              </Tooltip>
               {count === 0 ? (
                 <span className="text-sm text-(--color-text-secondary)">{t('textLint.project.noTerms')}</span>
               ) : (
