@@ -1,8 +1,7 @@
 // What settling a chapter costs when the ledger of a long novel is full.
 
 import { type Answer, callOf } from '../../../backend/models/index.ts'
-import { hashChapterContent } from '../../../main/novel/index.ts'
-import { type Connection, runInTransaction } from '../../../main/runtime/index.ts'
+import type { Connection } from '../../../main/runtime/index.ts'
 import {
   applyChapterStorySync,
   chapterStoryChangeset,
@@ -11,18 +10,15 @@ import {
 } from '../../../main/story/index.ts'
 import { ScriptedConversation } from '../../../main/tools/scripted-conversation.ts'
 import { median } from '../figures.mjs'
-import { beginLongNovel, CHAPTERS } from '../long-novel.ts'
+import { CHAPTERS, writeSettledNovel } from '../long-novel.ts'
 
-const CHARACTERS = 200
-/** Of each chapter; together with its events and what its plotline does, 100 records. */
-const [EVENTS, STATES, STANCES, AWARENESS] = [5, 44, 25, 25]
 const ROUNDS = 12
 
 /** From the model's answer to its next request, against one look at the chapter and the same writes. */
 export async function run() {
   let projectId = ''
   const talk = await ScriptedConversation.start(async (database) => {
-    projectId = await database.writeTransaction(writeNovel)
+    projectId = await database.writeTransaction(writeSettledNovel)
     return { scopeType: 'project', projectId }
   })
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
@@ -127,51 +123,4 @@ function settleOnce(connection: Connection, projectId: string, number: number): 
   prepareChapterStorySync(connection, projectId, chapterId)
   applyChapterStorySync(connection, settled, settlement)
   return performance.now() - start
-}
-
-function writeNovel(connection: Connection): string {
-  return runInTransaction(connection, () => {
-    const { projectId, chapterIds, plotlineIds, text, insert, ...records } = beginLongNovel(connection)
-    const { asset, detail, state, claim, stance, aware } = records
-    connection
-      .prepare('UPDATE chapters SET continuity_content_hash = ?, continuity_synced_at = 1')
-      .run(hashChapterContent(text))
-    const effect = insert('plotline_effects', 'id, project_id, plotline_id, source_chapter_id, meaning')
-    const people = Array.from({ length: CHARACTERS }, (_, index) => `p${index}`)
-    for (const [index, id] of people.entries()) asset.run(id, projectId, 'character', `人物 ${index}`)
-    for (const [chapter, chapterId] of chapterIds.entries()) {
-      const one = (index: number) => people[(chapter * 7 + index) % CHARACTERS]
-      for (let index = 0; index < EVENTS; index++) {
-        asset.run(`e${chapter}-${index}`, projectId, 'event', `事件 ${chapter}-${index}`)
-        detail.run(`e${chapter}-${index}`, '发生了一件事。', chapterId)
-      }
-      for (let index = 0; index < STATES; index++)
-        state.run(
-          `s${chapter}-${index}`,
-          projectId,
-          one(index),
-          ['位置', '伤势'][index % 2],
-          'set',
-          '岸边',
-          chapterId,
-        )
-      for (let index = 0; index < STANCES; index++) {
-        const id = `c${chapter}-${index}`
-        claim.run(id, projectId, `命题 ${id}`, id)
-        stance.run(`k${chapter}-${index}`, projectId, one(index), id, 'believes', chapterId)
-      }
-      const before = Math.max(0, chapter - 1)
-      for (let index = 0; chapter && index < AWARENESS; index++)
-        aware.run(
-          `a${chapter}-${index}`,
-          projectId,
-          one(index),
-          `e${before}-${index % EVENTS}`,
-          'aware',
-          chapterId,
-        )
-      effect.run(`f${chapter}`, projectId, plotlineIds[chapter % 20], chapterId, '又近了一步。')
-    }
-    return projectId
-  })
 }

@@ -13,12 +13,14 @@ import * as Y from 'yjs'
 import {
   AssetMentionPlugin,
   ChapterEditor,
+  FindingMarksPlugin,
   OnceOpen,
   TextLintPlugin,
 } from '../../../../renderer/editor/index.ts'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../../shared/document/index.ts'
 import { NO_CARETS } from '../../../../shared/document/no-carets.ts'
 import { CHAPTER_YJS_NODES } from '../../../../shared/document/nodes.ts'
+import type { ConsistencyFinding } from '../../../../shared/review/index.ts'
 import '../../../../renderer/kit/page.css'
 import { nextFrame, nextTask } from '../../frames.ts'
 import { state } from './main-process.ts'
@@ -79,11 +81,34 @@ function Bare({ content, update }: { content?: string; update?: Uint8Array }) {
   )
 }
 
+/** As many as a review finds at most. The words of one stand in every other paragraph, those of the others are gone. */
+const FINDINGS = Array.from({ length: 12 }, (_, index): ConsistencyFinding => ({
+  id: String(index),
+  projectId: 'p',
+  chapterId: 'c',
+  chapterContentHash: '',
+  type: 'state_conflict',
+  severity: 2,
+  quote: index === 0 ? '许伯不动声色' : `许伯说了第${index}句话`,
+  evidence: null,
+  suggestion: null,
+  status: 'open',
+  createdAt: 0,
+  updatedAt: 0,
+}))
+const nothing = () => {}
+
 /** All that the writing room marks in a chapter. */
 const Marks = () => (
   <OnceOpen>
     <TextLintPlugin projectId="p" chapterId="c" chapterTitle="" />
     <AssetMentionPlugin projectId="p" language="zh-CN" />
+    <FindingMarksPlugin
+      findings={FINDINGS}
+      labelOf={() => ''}
+      renderCard={() => null}
+      onGoneChange={nothing}
+    />
   </OnceOpen>
 )
 
@@ -92,7 +117,6 @@ type ProviderFactory = ComponentProps<typeof CollaborationPlugin>['providerFacto
 
 /** A provider that has the document already. */
 function providerOf(update: Uint8Array): ProviderFactory {
-  const nothing = () => {}
   const known = factories.get(update)
   if (known) return known
   const factory: ProviderFactory = (id, documents) => {
@@ -143,7 +167,8 @@ const page = {
   /** Resolves once the marks are there. */
   async waitForMarks(): Promise<void> {
     const isMarked = (name: string) => (CSS.highlights.get(name)?.size ?? 0) > 0
-    while (!isMarked('quillvane-phrasing') || !isMarked('quillvane-asset-character')) await nextFrame()
+    const names = ['quillvane-phrasing', 'quillvane-asset-character', 'quillvane-finding']
+    while (!names.every(isMarked)) await nextFrame()
   },
   /** Milliseconds from each of some keys to the frame that shows its character. */
   async type(keys: number): Promise<number[]> {
