@@ -9,7 +9,7 @@ import { root } from '../../setup.mjs'
 import { median } from '../figures.mjs'
 import { timeClick } from '../time-click.mjs'
 
-const ROUNDS = 15
+const ROUNDS = 9
 const LONG = { title: 'The long one', chapters: 2000 }
 const SHORT = { title: 'The short one', chapters: 50 }
 const MOVED = { title: 'The tangled one', chapters: 50, plotlines: 60, effects: 3000 }
