@@ -1,4 +1,5 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import fc from 'fast-check'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterOutline, ProjectRecord } from '../../../../shared/novel/index.ts'
 import {
@@ -23,6 +24,8 @@ const novel = vi.hoisted(() => ({
   later: [] as Chapter[],
   volume: { id: 'v', projectId: 'tides', title: 'Ebb', summary: '' as string | null },
   held: undefined as Promise<void> | undefined,
+  /** All that was ever stored. */
+  written: [] as unknown[],
 }))
 vi.mock('../../../shell/quill-vane.ts', () => {
   const conflict = () => Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
@@ -60,6 +63,7 @@ vi.mock('../../../shell/quill-vane.ts', () => {
         for (const [field, known] of Object.entries(before))
           if (known !== undefined && known !== stored[field as keyof Chapter]) throw conflict()
         Object.assign(stored, change)
+        novel.written.push(...Object.values(change))
         news.tell('tides', 'outline')
         return { ...stored }
       },
@@ -211,6 +215,64 @@ test('undecided words wait in their own volume, and are gone only with their cha
   await screen.findByText(/deleted elsewhere/)
   await screen.findByText('Wren breaks it.')
 })
+
+test('whatever two windows write at once, and however late the answers come, no text is lost', async () => {
+  const chapter = fc.nat(1)
+  const step = fc.oneof(
+    { weight: 6, arbitrary: fc.tuple(fc.constant('write'), chapter, fc.nat(1), fc.boolean()) },
+    fc.tuple(fc.constantFrom('rewrite', 'keep', 'answer', 'delete'), chapter),
+  )
+  let runs = 0
+  const play = async (steps: [string, number, number?, boolean?][]) => {
+    cleanup()
+    localStorage.clear()
+    useAppStore.setState({ outlineVolumeId: null })
+    const titles = ['The lamp', 'The storm']
+    novel.chapters = titles.map((title) => ({ id: title, title, outlineSummary: 'Nothing yet.' }))
+    const project = { id: `windows ${++runs}`, language: 'en-US' } as ProjectRecord
+    const windows = [0, 1].map(() => render(<VolumeOutline project={project} />).container)
+    for (const window of windows) await within(window).findAllByText('Nothing yet.')
+    let answer = () => {}
+    const letGo = () =>
+      act(async () => {
+        novel.held = undefined
+        answer()
+      })
+    /** What each author has written last, and not taken back. */
+    const latest = new Map<string, string>()
+    for (const [index, [what, number, who = 0, isLate]] of steps.entries()) {
+      const title = titles[number]!
+      const text = `${what} ${index} of ${runs}`
+      if (what === 'write') {
+        const name = within(windows[who]!)
+          .queryAllByRole('button', { name: title })
+          .find(({ title: hint }) => hint === 'Click to edit')
+        const summary = name?.closest('li')?.querySelectorAll('button[title="Click to edit"]')[1]
+        if (!summary) continue
+        await act(async () => fireEvent.click(summary))
+        type(text)
+        if (isLate) novel.held ??= new Promise((resolve) => (answer = resolve))
+        latest.set(`${who} ${title}`, text)
+        await leave()
+      }
+      const stored = novel.chapters.find(({ id }) => id === title)
+      if (what === 'rewrite' && stored) await elsewhere(() => (stored.outlineSummary = text))
+      if (what === 'delete') await elsewhere(() => novel.chapters.splice(number, 1))
+      if (what === 'keep')
+        await act(async () => screen.queryAllByRole('button', { name: 'Keep mine' })[0]?.click())
+      if (what === 'answer') await letGo()
+    }
+    await letGo()
+    await vi.waitFor(() => {
+      const shown = document.body.textContent
+      const lost = [...latest.values()].filter(
+        (text) => !novel.written.includes(text) && !shown.includes(text),
+      )
+      expect(lost).toEqual([])
+    })
+  }
+  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 8 }), play), { numRuns: 40 })
+}, 60_000)
 
 test('where the rail has no room, the volumes are chosen from a list', async () => {
   novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
