@@ -36,3 +36,22 @@ test('an official report is read with the template made from it, which becomes t
   )
   expect(titles).toEqual(['The one she sent away'])
 })
+
+test('without its service the program still has every official report and template that was seen', async () => {
+  await program.quit()
+  const nobody = 'http://127.0.0.1:9'
+  program = await computer.start({
+    LARKSPINDLE_API_URL: nobody,
+    LARKSPINDLE_GRPC_URL: nobody,
+    LARKSPINDLE_SYNC_GRPC_URL: nobody,
+  })
+  const { page } = program
+  await page.getByRole('link', { name: 'References' }).click()
+  await page.getByRole('link', { name: /Persuasion/ }).click()
+  await page.getByText('Writing template made from this report').waitFor()
+  await page.getByRole('button', { name: 'Back', exact: true }).first().click()
+  await page.getByRole('tab', { name: 'Writing templates' }).click()
+  await page.getByRole('combobox', { name: 'From' }).click()
+  await page.getByRole('option', { name: 'Official templates' }).click()
+  await page.getByRole('link', { name: /The last boat/ }).waitFor()
+})
