@@ -27,9 +27,9 @@ export function parsedList(json: string | null): unknown[] {
 export function stableStringify(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(stableStringify).join(',')}]`
   if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null'
-  const members = Object.entries(value)
-    .filter(([, member]) => member !== undefined)
-    .sort(([one], [other]) => (one < other ? -1 : 1))
-    .map(([key, member]) => `${JSON.stringify(key)}:${stableStringify(member)}`)
+  const record = value as Record<string, unknown>
+  const members: string[] = []
+  for (const key of Object.keys(record).sort())
+    if (record[key] !== undefined) members.push(`${JSON.stringify(key)}:${stableStringify(record[key])}`)
   return `{${members.join(',')}}`
 }

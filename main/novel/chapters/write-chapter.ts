@@ -7,13 +7,13 @@ import type {
 } from '../../../shared/novel/index.ts'
 import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { recordEntityCreates, recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { emptyChapterYjsState, type FinishedBody, journalFinishedBody } from '../documents/index.ts'
 import { requireText, toPlannedWords } from '../given-values.ts'
 import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
-import { hashChapterContent } from './chapter-row.ts'
+import { hashChapterContent, NO_TEXT } from './chapter-row.ts'
 import { nextNumberIn, renumberChapters } from './numbering.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
@@ -102,7 +102,7 @@ export function createChapters(
       title,
       body?.content ?? EMPTY_CONTENT,
       body?.plainText ?? '',
-      hashChapterContent(body?.plainText),
+      body ? hashChapterContent(body.plainText) : NO_TEXT,
       body?.yjsState ?? emptyChapterYjsState(id),
       orderIndex,
       body?.wordCount ?? 0,
@@ -115,7 +115,6 @@ export function createChapters(
       now,
     )
     if (body) journalFinishedBody(connection, id, body.yjsState, env)
-    recordEntityCreate(connection, 'chapters', id, env)
     logActivity(
       connection,
       { projectId, activityType: 'create_chapter', title: 'Created a new chapter', detail: title },
@@ -123,6 +122,7 @@ export function createChapters(
     )
     return id
   })
+  recordEntityCreates(connection, 'chapters', ids, env)
   renumberChapters(connection, projectId, env)
   // No words yet, but from now on the day has a goal.
   applyDailyWordDelta(connection, projectId, 0, env)

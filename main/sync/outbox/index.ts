@@ -75,6 +75,7 @@ export { noteEntityChange } from './news.ts'
 export {
   queueSyncOperation,
   recordEntityCreate,
+  recordEntityCreates,
   recordEntityRestore,
   recordEntityUpdate,
   recordLocalSyncOperation,

@@ -17,27 +17,29 @@ interface LocalChange {
 }
 
 /** The caller has just inserted the row. */
-export function recordEntityCreate(
+export const recordEntityCreate = (
   connection: Connection,
   entityTable: EntityTable,
   entityId: string,
   env: Env = systemEnv,
+): void => recordEntityCreates(connection, entityTable, [entityId], env)
+
+/** The same for many rows of a table. */
+export function recordEntityCreates(
+  connection: Connection,
+  entityTable: EntityTable,
+  entityIds: readonly string[],
+  env: Env = systemEnv,
 ): void {
-  const payload = snapshotEntityPayload(connection, entityTable, entityId)
-  if (!payload) return
-  recordSyncOperation(
-    connection,
-    {
-      entityTable,
-      entityId,
-      operationType: 'create',
-      nextVersion: payload.version as number,
-      payload,
-      deviceId: ensureLocalDevice(connection, env),
-      contentHash: computeSyncContentHash(entityTable, payload),
-    },
-    env,
-  )
+  const deviceId = ensureLocalDevice(connection, env)
+  for (const entityId of entityIds) {
+    const payload = snapshotEntityPayload(connection, entityTable, entityId)
+    if (!payload) continue
+    const nextVersion = payload.version as number
+    const contentHash = computeSyncContentHash(entityTable, payload)
+    const change = { entityTable, entityId, nextVersion, payload, deviceId, contentHash }
+    recordSyncOperation(connection, { ...change, operationType: 'create' }, env)
+  }
 }
 
 /** The caller has changed the row; its version rises here. */

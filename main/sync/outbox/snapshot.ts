@@ -24,11 +24,16 @@ export function snapshotEntityPayload(
   return Object.fromEntries(Object.entries(row).filter(([column]) => !PLAN_COLUMNS.includes(column)))
 }
 
+const HASHED_COLUMNS = new Map(
+  Object.entries(METADATA_ENTITY_REGISTRY).map(([table, { columns }]) => [
+    table,
+    columns.filter((column) => !HASH_EXCLUDED_COLUMNS.includes(column)),
+  ]),
+)
+
 /** Equal on every device for equal content; SHA-256 in lowercase hexadecimal. */
 export function computeSyncContentHash(table: EntityTable, payload: EntityPayload): string {
-  const pairs = METADATA_ENTITY_REGISTRY[table].columns
-    .filter((column) => !HASH_EXCLUDED_COLUMNS.includes(column))
-    .map((column) => [column, normalizeHashValue(payload[column])])
+  const pairs = HASHED_COLUMNS.get(table)!.map((column) => [column, normalizeHashValue(payload[column])])
   return createHash('sha256').update(JSON.stringify(pairs)).digest('hex')
 }
 

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import * as Y from 'yjs'
 import golden from '../../../../shared/document/golden-chapter.json'
 import { bytesToBase64 } from './bytes.ts'
 import {
   createLexicalContentFromPlainText,
+  documentOf,
   emptyChapterYjsState,
   projectYjsState,
   seedYjsStateFromContent,
@@ -22,6 +24,16 @@ test('texts become a paragraph per line', () => {
   ] as const) {
     const content = createLexicalContentFromPlainText(text)
     expect(projectYjsState(seedYjsStateFromContent(content))).toMatchObject({ plainText, wordCount })
+  }
+})
+
+test('an empty chapter is written as the library writes it, whatever number its writer has', () => {
+  expect(emptyChapterYjsState('')).toEqual(
+    Buffer.from(seedYjsStateFromContent(createLexicalContentFromPlainText(''))),
+  )
+  for (let number = 0; number < 300; number++) {
+    const state = emptyChapterYjsState(`chapter ${number}`)
+    expect(Buffer.from(Y.encodeStateAsUpdate(documentOf(state)))).toEqual(state)
   }
 })
 

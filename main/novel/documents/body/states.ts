@@ -40,12 +40,37 @@ export function isApplicable(updateBytes: Uint8Array): boolean {
  * with must then be the same paragraph, or the chapter would have two.
  */
 export const emptyChapterYjsState = (chapterId: string): Uint8Array => {
-  const nodes = [paragraphOf('')]
-  // The same for all chapters, of which a plan may bring a thousand.
-  emptyDraft ??= draftOf(nodes)
-  return stateWrittenAlike(nodes, emptyDraft, chapterId)
+  emptyBody ??= cutAtWriter([paragraphOf('')])
+  const writer = varint(writerOf(emptyBody.draft, chapterId))
+  const pieces = emptyBody.pieces.flatMap((piece, index) => (index === 0 ? [piece] : [writer, piece]))
+  return Buffer.concat(pieces)
 }
-let emptyDraft: Uint8Array | undefined
+
+/** The same for all chapters, of which a plan may bring a thousand: only who has written it is put in for each. */
+let emptyBody: { draft: Uint8Array; pieces: Uint8Array[] } | undefined
+
+/** Encoded, this one is a sequence of bytes that occurs nowhere else. */
+const STAND_IN = 0xffff_ffff
+
+function cutAtWriter(nodes: readonly SerializedNode[]): { draft: Uint8Array; pieces: Uint8Array[] } {
+  const bytes = Buffer.from(Y.encodeStateAsUpdate(documentWith(nodes, STAND_IN)))
+  const sign = varint(STAND_IN)
+  const pieces: Uint8Array[] = []
+  let begin = 0
+  for (let end = bytes.indexOf(sign); end >= 0; end = bytes.indexOf(sign, begin)) {
+    pieces.push(bytes.subarray(begin, end))
+    begin = end + sign.length
+  }
+  return { draft: draftOf(nodes), pieces: [...pieces, bytes.subarray(begin)] }
+}
+
+/** As the library writes numbers: seven bits a byte, the lowest first. */
+function varint(value: number): Uint8Array {
+  const bytes: number[] = []
+  let rest = value
+  for (; rest > 0x7f; rest = Math.floor(rest / 0x80)) bytes.push((rest % 0x80) | 0x80)
+  return Uint8Array.from([...bytes, rest])
+}
 
 /**
  * The body of a chapter that has only editor content so far. Two devices may both do this before they meet,
@@ -55,16 +80,14 @@ let emptyDraft: Uint8Array | undefined
  */
 export function seedYjsStateFromContent(contentJson: string): Uint8Array {
   const nodes = parseContent(contentJson)
-  return stateWrittenAlike(nodes, draftOf(nodes))
+  return Y.encodeStateAsUpdate(documentWith(nodes, writerOf(draftOf(nodes))))
 }
 
 const draftOf = (nodes: readonly SerializedNode[]): Uint8Array =>
   Y.encodeStateAsUpdate(documentWith(nodes, 0))
 
-function stateWrittenAlike(nodes: readonly SerializedNode[], draft: Uint8Array, chapterId = ''): Uint8Array {
-  const identity = sha256(Buffer.concat([draft, Buffer.from(chapterId)]))
-  return Y.encodeStateAsUpdate(documentWith(nodes, Number.parseInt(identity.slice(0, 8), 16)))
-}
+const writerOf = (draft: Uint8Array, chapterId = ''): number =>
+  Number.parseInt(sha256(Buffer.concat([draft, Buffer.from(chapterId)])).slice(0, 8), 16)
 
 /** A whole chapter body for a chapter that does not exist yet. */
 export interface FinishedBody extends ChapterProjection {
