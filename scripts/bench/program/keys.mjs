@@ -6,9 +6,9 @@ import { runnerImport } from 'vite'
 import { launchBrowser } from '../../browser.mjs'
 import { root } from '../../setup.mjs'
 import { median } from '../figures.mjs'
+import { timeKeys } from '../time-keys.mjs'
 
 const ROUNDS = 6
-const KEYS = 25
 const PARAGRAPHS = Array(60).fill('The keeper lights the lamp, and rain goes on over the harbour. '.repeat(5))
 /** Goes on for longer than anything is measured. */
 const ANSWER = {
@@ -61,6 +61,8 @@ async function compare(room, bare) {
   // In turns, so that whatever else the computer does falls on both; the first of each warms up.
   for (let round = 0; round <= ROUNDS; round++) {
     for (const [page, all] of times) {
+      // In a paragraph of its own: a letter draws its whole paragraph anew.
+      await page.keyboard.press('Enter')
       const taken = await timeKeys(page)
       if (round > 0) all.push(...taken)
     }
@@ -100,26 +102,3 @@ const bareEditor = () => `<!doctype html>
     getSelection().selectAllChildren(editor)
     getSelection().collapseToEnd()
   </script>`
-
-/** Milliseconds from each key to the picture, as the browser itself notes them. */
-async function timeKeys(page) {
-  const devtools = await page.context().browser().newBrowserCDPSession()
-  // In a paragraph of its own: a letter draws its whole paragraph anew.
-  await page.keyboard.press('Enter')
-  const noted = []
-  const note = ({ value }) => noted.push(...value.filter(({ name }) => name === 'InputLatency::KeyDown'))
-  devtools.on('Tracing.dataCollected', note)
-  await devtools.send('Tracing.start', { categories: 'latencyInfo' })
-  for (let key = 0; key < KEYS; key++) {
-    await page.keyboard.press('m')
-    await page.waitForTimeout(60)
-  }
-  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve))
-  await devtools.send('Tracing.end')
-  await complete
-  await devtools.detach()
-  const [pressed, shown] = ['b', 'e'].map((phase) =>
-    noted.flatMap(({ ph, ts }) => (ph === phase ? ts : [])).sort((one, other) => one - other),
-  )
-  return shown.map((at, key) => (at - pressed[key]) / 1000)
-}
