@@ -12,17 +12,21 @@ afterAll(() => computer.dispose())
 
 const title = (name: string) => program.page.getByRole('group', { name, exact: true })
 
+/** Where the tour has put the keyboard. */
+async function press(button: string): Promise<void> {
+  await expect
+    .poll(() =>
+      program.page.evaluate('document.activeElement?.ariaLabel || document.activeElement?.textContent'),
+    )
+    .toContain(button)
+  await program.page.keyboard.press('Enter')
+}
+
 test('the tour of the asset library leads to its end by the keyboard alone', async () => {
   const { page } = program
   await page.evaluate("location.hash = '#/assets'")
   await page.getByRole('button', { name: 'Show me around this page' }).press('Enter')
   await title('All of your story').waitFor()
-  const press = async (button: string) => {
-    await expect
-      .poll(() => page.evaluate('document.activeElement?.ariaLabel || document.activeElement?.textContent'))
-      .toContain(button)
-    await page.keyboard.press('Enter')
-  }
   await press('Next')
   await title('Make a new one').waitFor()
   await press('New asset')
@@ -39,4 +43,30 @@ test('the tour of the asset library leads to its end by the keyboard alone', asy
   await press('Close')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await expect.poll(() => title('That is all').count()).toBe(0)
+})
+
+test('the tour of the skills goes on from the author’s own to those of others', async () => {
+  const { page } = program
+  await page.evaluate("location.hash = '#/skills'")
+  await page.getByRole('heading', { name: 'Skills', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Show me around this page' }).press('Enter')
+  await title('Your skills').waitFor()
+  await press('Next')
+  await title('Write one of your own').waitFor()
+  await press('New skill')
+  await title('Write it yourself').waitFor()
+  await page.keyboard.press('Enter')
+  for (const step of ['Its command', 'Description', 'Where it works', 'What it can do', 'The text itself']) {
+    await title(step).waitFor()
+    await press('Next')
+  }
+  await title('That is all').waitFor()
+  await press('Close')
+  await title('What others do').waitFor()
+  await press('Marketplace')
+  await title('Marketplace').waitFor()
+  expect(await accessibilityFaultsOf(page)).toEqual([])
+  await press('Done')
+  await expect.poll(() => title('Marketplace').count()).toBe(0)
+  expect(await page.getByRole('tab', { name: 'Marketplace' }).getAttribute('aria-selected')).toBe('true')
 })
