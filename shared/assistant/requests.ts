@@ -15,6 +15,7 @@ import type {
 import type { AiAgentTaskReference, ComposerSegment } from './references.ts'
 import type { ToolName } from './tools.ts'
 import type { AssistantTurn } from './turn/index.ts'
+import type { WorldChange } from './world-changes.ts'
 
 export interface ModelChoice {
   providerId: string
@@ -196,6 +197,8 @@ export interface AssistantRequests {
   }
   aiAssistantGetChapterToolPreview: { input: RunIdentity & { toolInstanceId: string }; result: ToolReview }
   aiAssistantListDrafts: { input: { sessionId: string }; result: OpenDocumentDraft[] }
+  /** What such a draft was to change; null for one that can only be read as it stands. */
+  aiAssistantDescribeLeftDraft: { input: { sessionId: string; draftId: string }; result: WorldChange | null }
   aiAssistantListLeftTexts: { input: { sessionId: string }; result: LeftText[] }
   aiAssistantDiscardDraft: { input: { sessionId: string; draftId: string }; result: void }
   /** Puts back what a call has overwritten. "CONFLICT": somebody has changed the text since. */

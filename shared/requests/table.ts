@@ -237,6 +237,7 @@ export const REQUESTS = {
   aiAssistantGetChapterToolPreview: { member: 'getChapterToolPreview' },
   aiAssistantUndoToolWrite: { member: 'undoToolWrite' },
   aiAssistantListDrafts: { member: 'listOpenDocumentDrafts', signedOut: true },
+  aiAssistantDescribeLeftDraft: { member: 'describeLeftDraft', signedOut: true },
   aiAssistantListLeftTexts: { member: 'listLeftTexts', signedOut: true },
   aiAssistantDiscardDraft: { member: 'discardDocumentDraft' },
   aiAssistantGetDocumentCommitReview: { member: 'getDocumentCommitReview' },

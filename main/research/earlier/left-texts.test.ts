@@ -91,7 +91,7 @@ test('what an earlier version left unfinished is read, and a draft of it discard
   expect(await listed()).toEqual([talk.sessionId])
   expect(await left()).toMatchObject([
     { id: 'letters', title: 'letters', canDiscard: true },
-    { id: 'gone', title: 'volume-deletion' },
+    { id: 'gone', title: '' },
     { title: 'The Ferry', text: '## Ebb\n\nShe waits.\n\n- Tide: It counts the days.', canDiscard: false },
   ])
   const read = (kind: string, name: string) => ({ name: 'read_document', args: { kind, name } })

@@ -96,7 +96,8 @@ test.each<[string, ToolItem[], object[]]>([
     [
       call('manage_document', { status: 'committed', path: 'app://sessions/s/pitch/premise' }),
       call('manage_document', { status: 'committed', path: 'app://templates/t/template.yaml' }),
-      call('create_world_and_entities', {}),
+      { ...call('create_world_and_entities', {}), argsText: '{"entities":[{}]}' },
+      call('create_assets', {}),
       call('propose_plotline', { status: 'pending_author', projectId: 'p', proposalId: 'q' }),
     ],
     [

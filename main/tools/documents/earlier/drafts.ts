@@ -1,4 +1,12 @@
-import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
+import type { WorldChange } from '../../../../shared/assistant/index.ts'
+import {
+  type Connection,
+  type Env,
+  type LocalDatabase,
+  statement,
+  systemEnv,
+} from '../../../runtime/index.ts'
+import type { StoredDraft } from './kinds/index.ts'
 import { registerLeftTexts } from './left-texts.ts'
 
 interface DraftRow {
@@ -28,25 +36,63 @@ registerLeftTexts((connection, sessionId) => {
   return drafts.map(({ id, kind, content, title }) => ({
     id,
     kind: 'earlier-draft',
-    title: ownTitleOf(content) ?? title ?? kind,
+    title: ownTitleOf(content) ?? title ?? '',
     text: [content, ...filesOf(connection, id)].join('\n\n'),
     canDiscard: true,
+    explain: (database) => explainLeftDraft(database, { sessionId, id }),
     next: `A draft that an earlier version left behind. It can't be submitted. Once the author agrees, write what it says with ${writerOf(kind)}.`,
   }))
 })
 
-/** A new thing has its name in the draft alone. */
+/** A new thing has its name in the draft alone. What stands further in belongs to one of several. */
 const ownTitleOf = (content: string): string | undefined =>
-  /^\s*(?:displayName|title|name):\s*["']?(\S.*?)["']?\s*$/m.exec(content)?.[1]
+  /^(?:displayName|title|name):\s*["']?(\S.*?)["']?\s*$/m.exec(content)?.[1]
 
+/** With what was frozen beside it, such as all that a deletion takes along. Data of the program's own is nothing to read. */
 const filesOf = (connection: Connection, draftId: string): string[] =>
   statement(
     connection,
-    `SELECT '## ' || relative_path || char(10, 10) || content FROM agent_document_draft_files
-     WHERE draft_id = ? ORDER BY position, relative_path`,
+    `SELECT '## ' || name || char(10, 10) || content FROM (
+       SELECT relative_path AS name, content, position FROM agent_document_draft_files WHERE draft_id = @draftId
+       UNION ALL
+       SELECT filename, content, 1000 FROM agent_document_draft_resources
+       WHERE draft_id = @draftId AND filename NOT LIKE '%.json')
+     ORDER BY position, name`,
   )
     .pluck()
-    .all(draftId) as string[]
+    .all({ draftId }) as string[]
+
+interface WantedDraft {
+  sessionId: string
+  id: string
+}
+
+async function explainLeftDraft(database: LocalDatabase, wanted: WantedDraft): Promise<string> {
+  const { explainDraft } = await import('./kinds/index.ts')
+  return database.read((connection) => {
+    const draft = findLeftDraft(connection, wanted)
+    return draft ? explainDraft(connection, draft) : ''
+  })
+}
+
+/** What the draft was to change; null for one that can only be read as it stands. */
+export async function describeLeftDraft(
+  database: LocalDatabase,
+  wanted: WantedDraft,
+): Promise<WorldChange | null> {
+  const { describeDraft } = await import('./kinds/index.ts')
+  return database.read((connection) => {
+    const draft = findLeftDraft(connection, wanted)
+    return draft ? describeDraft(connection, draft) : null
+  })
+}
+
+const findLeftDraft = (connection: Connection, wanted: WantedDraft): StoredDraft | undefined =>
+  statement(
+    connection,
+    `SELECT d.id, d.kind, d.operation, d.project_id AS projectId, d.target_path AS targetPath, d.content
+     ${LEFT_DRAFTS} AND d.id = @id`,
+  ).get(wanted) as StoredDraft | undefined
 
 const WRITERS: [part: string, tool: string][] = [
   ['skill', 'manage_skill'],
@@ -63,11 +109,7 @@ const WRITERS: [part: string, tool: string][] = [
 const writerOf = (kind: string): string =>
   WRITERS.find(([part]) => kind.includes(part))?.[1] ?? 'manage_assets'
 
-export function discardLeftDraft(
-  connection: Connection,
-  given: { sessionId: string; id: string },
-  env: Env = systemEnv,
-): void {
+export function discardLeftDraft(connection: Connection, given: WantedDraft, env: Env = systemEnv): void {
   const id = statement(connection, `SELECT d.id ${LEFT_DRAFTS} AND d.id = @id`).pluck().get(given) as
     | string
     | undefined

@@ -1,7 +1,7 @@
 import type { LeftText } from '../../../../shared/assistant/index.ts'
 import { digestOf, DocumentError } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import type { Connection } from '../../../runtime/index.ts'
+import type { Connection, LocalDatabase } from '../../../runtime/index.ts'
 import type { DocumentEntry, DocumentFamily } from '../family.ts'
 import { matchesLocator } from '../locators.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
@@ -13,6 +13,8 @@ import { documentPath, parseDocumentPath } from '../paths.ts'
 interface LeftDocument extends LeftText {
   /** How the assistant goes on from there. */
   next: string
+  /** What the model needs to understand it. Asked only when it is read: every message looks whether there is anything left. */
+  explain?: (database: LocalDatabase) => Promise<string>
 }
 
 type ListLeftTexts = (connection: Connection, sessionId: string) => LeftDocument[]
@@ -27,10 +29,12 @@ export const listLeftTexts: ListLeftTexts = (connection, sessionId) =>
 const leftIn = (connection: Connection, { role, sessionId }: ToolScope, kind: LeftText['kind']) =>
   role === 'author' ? listLeftTexts(connection, sessionId).filter((text) => text.kind === kind) : []
 
+const UNNAMED = 'Untitled'
+
 /** Several may be called the same. */
 const entryOf = ({ id, kind, title: name }: LeftDocument, index: number): DocumentEntry => ({
   path: documentPath('draft', [id, 'text.md']),
-  locator: { kind, name, filter: { number: index + 1 } },
+  locator: { kind, name: name || UNNAMED, filter: { number: index + 1 } },
 })
 
 /** Only where there are any does a model hear of them. */
@@ -42,12 +46,13 @@ export const leftTexts = (kind: LeftText['kind']): DocumentFamily => ({
     leftIn(connection, scope, kind)
       .map(entryOf)
       .filter(({ locator }) => matchesLocator(locator, wanted)),
-  read: (scope, path) =>
-    scope.database.read((connection) => {
-      const [id] = parseDocumentPath(path).segments
-      const left = leftIn(connection, scope, kind).find((text) => text.id === id)
-      if (!left) throw new DocumentError('DOCUMENT_NOT_FOUND', 'It was discarded.')
-      const { text, next: message } = left
-      return { text, revision: digestOf([path, text]), locked: { code: 'READ_ONLY', message } }
-    }),
+  async read(scope, path) {
+    const [id] = parseDocumentPath(path).segments
+    const left = scope.database
+      .read((connection) => leftIn(connection, scope, kind))
+      .find((text) => text.id === id)
+    if (!left) throw new DocumentError('DOCUMENT_NOT_FOUND', 'It was discarded.')
+    const text = [left.text, await left.explain?.(scope.database)].filter(Boolean).join('\n\n---\n')
+    return { text, revision: digestOf([path, text]), locked: { code: 'READ_ONLY', message: left.next } }
+  },
 })

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { answer } from '../../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../../runtime/index.ts'
-import { discardLeftDraft } from '../../documents/earlier/drafts.ts'
+import { describeLeftDraft, discardLeftDraft } from '../../documents/earlier/drafts.ts'
 import { listLeftTexts } from '../../documents/earlier/left-texts.ts'
 import { discardDraft, listOpenDrafts } from './drafts.ts'
 
@@ -28,6 +28,9 @@ export function answerDrafts(getDatabase: DatabaseAccessor): void {
       discardDraft(db, sessionId, draftId)
       discardLeftDraft(db, { sessionId, id: draftId })
     }),
+  )
+  answer('aiAssistantDescribeLeftDraft', z.object({ sessionId: id, draftId: id }), ({ sessionId, draftId }) =>
+    describeLeftDraft(getDatabase(), { sessionId, id: draftId }),
   )
   answer('aiAssistantListLeftTexts', z.object({ sessionId: id }), ({ sessionId }) =>
     read((db) =>

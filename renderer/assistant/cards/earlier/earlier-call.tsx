@@ -3,7 +3,7 @@ import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
 import type { ToolName, WorldChange } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolActionContext } from '../tool-disclosure.tsx'
@@ -78,8 +78,11 @@ function CallOfToday({ item, draw }: EarlierCallProps) {
   if (isToHelper(toolName)) return <ToHelper item={today} told={told} />
   const research = researchOf(toolName, told)
   if (research) {
-    const { note = research.amounts && t('ai.assistant.earlier.template', research.amounts), ...args } =
-      research
+    const { amounts = [], ...args } = research
+    const counted = amounts.flatMap(([kind, { length: count }]) =>
+      count > 0 ? t('ai.assistant.artifact.counted', { kind: t(kind), count }) : [],
+    )
+    const note = research.note ?? counted.join(' · ')
     return (
       <>
         {draw({ ...today, argsText: JSON.stringify(args) })}
@@ -120,7 +123,7 @@ interface ResearchTold {
   /** What the report says in one sentence. */
   note?: string
   /** How much the template holds. */
-  amounts?: Record<'phases' | 'beats' | 'plotlines' | 'methods', number>
+  amounts?: [MessageKey, unknown[]][]
 }
 
 function researchOf(toolName: string, { args, result }: Told): ResearchTold | undefined {
@@ -136,13 +139,12 @@ function researchOf(toolName: string, { args, result }: Told): ResearchTold | un
   }
   if (toolName === 'write_deconstruction_template') {
     const { phases, beats, plotlinesTemplate } = isRecord(args.structure) ? args.structure : {}
-    const [phaseCount, beatCount, plotlineCount, methodCount] = [
-      phases,
-      beats,
-      plotlinesTemplate,
-      args.sections,
-    ].map((list) => recordsOf(list).length) as [number, number, number, number]
-    const amounts = { phases: phaseCount, beats: beatCount, plotlines: plotlineCount, methods: methodCount }
+    const amounts: ResearchTold['amounts'] = [
+      ['templates.course.phases', recordsOf(phases)],
+      ['ai.assistant.plan.beats', recordsOf(beats)],
+      ['ai.assistant.artifact.plotlineTitle', recordsOf(plotlinesTemplate)],
+      ['templates.field.sections', recordsOf(args.sections)],
+    ]
     return { action: 'publish', title: args.title, amounts }
   }
   if (toolName !== 'update_story_blueprint') return undefined

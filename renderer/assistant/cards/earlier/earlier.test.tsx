@@ -195,12 +195,7 @@ test.each<[string, object, unknown, string, string?]>([
     {},
     'TidesIt rains.',
   ],
-  [
-    'write_deconstruction_template',
-    { title: 'Tides', structure: { beats: [{}, {}] } },
-    {},
-    'Tidesphases: 0, beats: 2',
-  ],
+  ['write_deconstruction_template', { title: 'Tides', structure: { beats: [{}, {}] } }, {}, 'TidesBeats: 2'],
   // Tools that there still are gave other results then.
   ['prepare_chapter_sync', {}, { title: 'Rain', events: [{}, {}], states: [] }, 'to review: 2'],
   ['read_skill', { name: 'letters', reference: 'short' }, { body: 'x' }, 'letters/short'],

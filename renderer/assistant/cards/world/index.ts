@@ -1,4 +1,5 @@
 // The novel's world: what the assistant has read of it, and what it changes.
+export { ChangeContent } from './change-content.tsx'
 export {
   AssetsReadRenderer,
   NovelReadRenderer,

@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import type { LeftText } from '../../../../shared/assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { quillVane, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
+import { quillVane, StatusMessage, useAction, useRead, useTranslation } from '../../../shell/index.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'
 import { Titled } from '../../cards/documents/index.ts'
+import { ChangeContent } from '../../cards/world/index.ts'
 import { Disclosure } from '../../transcript/disclosure.tsx'
 
 interface LeftTextsProps {
@@ -25,6 +26,7 @@ function Row({
   const { openAssistantWithComposerPrefill } = useAiAssistantStore()
   const [isSure, setSure] = useState(false)
   const isDraft = kind === 'earlier-draft'
+  const called = title || t('ai.assistant.document.kind.draft')
   const discard = useAction(
     () => quillVane.discardDocumentDraft({ sessionId, draftId }).then(onDiscarded),
     'ai.assistant.drafts.discardFailed',
@@ -35,7 +37,7 @@ function Row({
         label={
           <Titled
             textKey={isDraft ? 'ai.assistant.drafts.left' : 'ai.assistant.drafts.leftNotes'}
-            document={{ kind: undefined, title }}
+            document={{ kind: undefined, title: called }}
           />
         }
         action={
@@ -46,7 +48,9 @@ function Row({
               label={t('ai.assistant.drafts.askContinue')}
               onClick={() =>
                 openAssistantWithComposerPrefill(
-                  t(isDraft ? 'ai.assistant.drafts.finish' : 'ai.assistant.drafts.finishBook', { title }),
+                  t(isDraft ? 'ai.assistant.drafts.finish' : 'ai.assistant.drafts.finishBook', {
+                    title: called,
+                  }),
                   { sessionId },
                 )
               }
@@ -64,9 +68,29 @@ function Row({
           </>
         }
       >
-        <p className="mt-1 ps-5 wrap-anywhere whitespace-pre-wrap">{text}</p>
+        {isDraft ? (
+          <LeftDraft sessionId={sessionId} draftId={draftId} text={text} />
+        ) : (
+          <p className={TEXT}>{text}</p>
+        )}
       </Disclosure>
       {discard.error && <StatusMessage tone="error">{discard.error}</StatusMessage>}
     </>
   )
+}
+
+const TEXT = 'mt-1 ps-5 wrap-anywhere whitespace-pre-wrap'
+
+/** As the change that it was to be, or as it was written. */
+function LeftDraft({ sessionId, draftId, text }: { sessionId: string; draftId: string; text: string }) {
+  const { value: change, error } = useRead(`left-draft:${draftId}`, () =>
+    quillVane.describeLeftDraft({ sessionId, draftId }),
+  )
+  if (change)
+    return (
+      <div className="mt-1 flex flex-col gap-3 ps-5">
+        <ChangeContent change={change} />
+      </div>
+    )
+  return change === null || error !== undefined ? <p className={TEXT}>{text}</p> : null
 }

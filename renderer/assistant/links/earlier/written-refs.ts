@@ -31,7 +31,9 @@ export function earlierWrittenRefs(item: ToolItem): Ref[] {
     const kind = one.kind === 'chapter' || one.kind === 'volume' ? ('outline' as const) : ('asset' as const)
     return id ? { kind, id, title: textOf(one.name) ?? '', projectId: textOf(told.projectId) } : []
   })
-  if (made.length > 0 || !MAKERS.includes(item.toolName)) return made
+  const asked = [told.entities, told.assets, told.volumes, told.outline, told.chapters, told.nodes]
+  const isWhole = MAKERS.includes(item.toolName) && asked.some((list) => recordsOf(list).length > 0)
+  if (made.length > 0 || !isWhole) return made
   return [{ kind: 'earlier-change', id: item.id, title: '' }]
 }
 

@@ -11,6 +11,4 @@ export const earlier = {
   'ai.assistant.earlier.notFound': 'not found: {count}',
   'ai.assistant.earlier.continued': 'went on',
   'ai.assistant.earlier.made': 'Added at the time',
-  'ai.assistant.earlier.template':
-    'phases: {phases}, beats: {beats}, plotlines: {plotlines}, methods: {methods}',
 } satisfies Record<keyof typeof source, string>

@@ -11,6 +11,4 @@ export const earlier = {
   'ai.assistant.earlier.notFound': '見つからない：{count}件',
   'ai.assistant.earlier.continued': '作業を続行',
   'ai.assistant.earlier.made': 'そのとき追加した内容',
-  'ai.assistant.earlier.template':
-    '段階 {phases}、ビート {beats}、ストーリーライン {plotlines}、手法 {methods}',
 } satisfies Record<keyof typeof source, string>

@@ -11,5 +11,4 @@ export const earlier = {
   'ai.assistant.earlier.notFound': '찾을 수 없음: {count}개',
   'ai.assistant.earlier.continued': '작업을 이어 감',
   'ai.assistant.earlier.made': '그때 추가한 내용',
-  'ai.assistant.earlier.template': '단계 {phases}, 비트 {beats}, 플롯 라인 {plotlines}, 기법 {methods}',
 } satisfies Record<keyof typeof source, string>

@@ -11,5 +11,4 @@ export const earlier = {
   'ai.assistant.earlier.notFound': 'ไม่พบ {count} รายการ',
   'ai.assistant.earlier.continued': 'ทำงานต่อ',
   'ai.assistant.earlier.made': 'สิ่งที่เพิ่มในตอนนั้น',
-  'ai.assistant.earlier.template': 'ช่วง {phases} จังหวะเรื่อง {beats} เส้นเรื่อง {plotlines} วิธี {methods}',
 } satisfies Record<keyof typeof source, string>

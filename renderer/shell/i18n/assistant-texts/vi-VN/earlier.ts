@@ -11,6 +11,4 @@ export const earlier = {
   'ai.assistant.earlier.notFound': 'không tìm thấy: {count}',
   'ai.assistant.earlier.continued': 'đã tiếp tục',
   'ai.assistant.earlier.made': 'Nội dung đã thêm khi đó',
-  'ai.assistant.earlier.template':
-    'giai đoạn: {phases}, nhịp truyện: {beats}, tuyến truyện: {plotlines}, phương pháp: {methods}',
 } satisfies Record<keyof typeof source, string>

@@ -9,5 +9,4 @@ export const earlier = {
   'ai.assistant.earlier.notFound': '有 {count} 个找不到',
   'ai.assistant.earlier.continued': '继续工作',
   'ai.assistant.earlier.made': '当时添加的内容',
-  'ai.assistant.earlier.template': '阶段 {phases}，节拍 {beats}，情节线 {plotlines}，方法 {methods}',
 }
