@@ -36,7 +36,9 @@ export function draftField(
   given: unknown,
   now?: { before: string | number | readonly string[] | null | undefined },
 ): ChangedField[] {
-  if (given === undefined) return []
-  const after = Array.isArray(given) ? given.map(String) : given === null ? '' : String(given)
-  return shownField(field, after, now)
+  const isValue = (value: unknown): value is string | number =>
+    typeof value === 'string' || typeof value === 'number'
+  if (given === null) return shownField(field, '', now)
+  if (Array.isArray(given)) return shownField(field, given.filter(isValue).map(String), now)
+  return isValue(given) ? shownField(field, given, now) : []
 }
