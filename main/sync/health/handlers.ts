@@ -55,8 +55,10 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
   })
   answer('cloudSyncRestoreNow', noInput, () => restoreCloudBackupNow(getDatabase()))
   answer('syncRetryNow', noInput, async () => {
+    // While the cloud is asked, another account may be opened: what it has given up is none of this author's business.
+    const database = getDatabase()
     await refreshStorage()
-    await write((connection) => {
+    await database.writeTransaction((connection) => {
       reviveDeadOperations(connection)
       retryFailedMediaUploads(connection)
       connection.exec('DELETE FROM sync_replica_scan_state')

@@ -17,9 +17,10 @@ export function useSyncNotice(): ShownNotice | null {
   const notice = useSyncHealthStore((state) => state.feedback.notice)
   const isToldOnPage = useSyncHealthStore((state) => state.isToldOnPage)
   const isWithoutRoom = useAppStore((state) => state.storageBlockedNotice !== null)
+  if (notice && isFailure(notice)) return notice
+  if (isWithoutRoom) return { kind: 'pictureWithoutRoom' }
   const isProgress = notice?.kind === 'preparing' || notice?.kind === 'complete'
-  if (notice && !(isToldOnPage && isProgress)) return notice
-  return isWithoutRoom ? { kind: 'pictureWithoutRoom' } : null
+  return isToldOnPage && isProgress ? null : notice
 }
 
 interface SyncStatusBannerProps {
