@@ -1,7 +1,7 @@
 import type { DesktopHost } from '../../desktop/index.ts'
 import {
   finishPurges,
-  listNovelsOnShelf,
+  listLiveProjectIds,
   mendChapterOrder,
   novelPorts,
   removeUnfinishedExports,
@@ -174,7 +174,7 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database
     .writeTransaction((db) => {
       // With sync, novels wait until all that other computers have written is here.
-      if (!isSyncOn(db)) for (const id of listNovelsOnShelf(db)) mendChapterOrder(db, id)
+      if (!isSyncOn(db)) for (const id of listLiveProjectIds(db)) mendChapterOrder(db, id)
     })
     .catch(failedWith('[novels] Chapters stay out of order until the next start'))
   database.enqueueWrite(noteNovels).catch(failedWith('[local-data] The novels could not be noted'))

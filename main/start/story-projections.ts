@@ -1,4 +1,4 @@
-import type { NovelPorts } from '../novel/index.ts'
+import { listLiveProjectIds, type NovelPorts } from '../novel/index.ts'
 import { type LocalDatabase, warnMetadata } from '../runtime/index.ts'
 
 /**
@@ -9,9 +9,7 @@ export async function repairStoryProjections(
   database: LocalDatabase,
   rebuild: NovelPorts['rebuildStoryProjections'],
 ): Promise<{ projects: number; repaired: number; failed: number }> {
-  const ids = database.read((db) =>
-    db.prepare('SELECT id FROM projects WHERE deleted_at IS NULL ORDER BY id').pluck().all(),
-  ) as string[]
+  const ids = database.read(listLiveProjectIds)
   const outcomes = await Promise.allSettled(
     ids.map((id) => database.writeTransaction((db) => rebuild(db, id), 'streamed')),
   )

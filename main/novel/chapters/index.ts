@@ -3,7 +3,7 @@
 export { hashChapterContent, NO_TEXT } from './chapter-row.ts'
 export { deleteChaptersInTransaction } from './delete-chapters.ts'
 export { registerChapterHandlers } from './handlers.ts'
-export { listNovelsOnShelf, mendChapterOrder } from './numbering.ts'
+export { mendChapterOrder } from './numbering.ts'
 export {
   BEGINNING,
   beforePlace,

@@ -53,9 +53,6 @@ export function mendChapterOrder(connection: Connection, projectId: string, env:
   if (isOff) renumberChapters(connection, projectId, env)
 }
 
-export const listNovelsOnShelf = (connection: Connection): string[] =>
-  connection.prepare('SELECT id FROM projects WHERE deleted_at IS NULL').pluck().all() as string[]
-
 /** The number of a chapter that is added behind the last one of a volume. */
 export function nextNumberIn(connection: Connection, projectId: string, volumeId: string): number {
   return statement(

@@ -7,6 +7,7 @@ export {
   getProject,
   isLiveProject,
   listDeletedProjects,
+  listLiveProjectIds,
   listProjectPage,
   listProjects,
   readProjectLintRow,

@@ -57,6 +57,9 @@ export function readProjectLintRow(connection: Connection, id: string): ProjectL
   )
 }
 
+export const listLiveProjectIds = (connection: Connection): string[] =>
+  connection.prepare('SELECT id FROM projects WHERE deleted_at IS NULL ORDER BY id').pluck().all() as string[]
+
 /** The novels on the shelf: the one opened last comes first, and a new one counts as just opened. */
 export function listProjects(connection: Connection): ProjectRecord[] {
   const rows = connection

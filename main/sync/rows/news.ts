@@ -1,6 +1,6 @@
 import {
   CHAPTER_LEDGER_TABLES,
-  listNovelsOnShelf,
+  listLiveProjectIds,
   novelPorts,
   retractChapterOwnedGraph,
 } from '../../novel/index.ts'
@@ -41,7 +41,7 @@ export class PulledNews {
   constructor(db: LocalDatabase, env: Env = systemEnv) {
     this.#db = db
     this.#env = env
-    this.toOrder = new Set(db.read(listNovelsOnShelf))
+    this.toOrder = new Set(db.read(listLiveProjectIds))
   }
 
   note({ entityType, payload }: Pick<RemoteRow, 'entityType' | 'payload'>): void {
