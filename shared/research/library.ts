@@ -1,5 +1,5 @@
 import type { Language } from '../text/index.ts'
-import type { DirectoryStatus } from './rankings.ts'
+import type { BookCoverReference, DirectoryStatus } from './rankings.ts'
 
 /** One of the author's own reports, as lists show it. */
 export interface PersonalReport {
@@ -30,6 +30,8 @@ export interface ResearchLibraryEntry {
   updatedAt: number
   /** The published edition, if it is one. */
   official: { bookId: string; pairId: string } | null
+  /** The book's own, where one is published. */
+  cover: { bookId: string; picture: BookCoverReference } | null
 }
 
 export interface ResearchLibraryRequest {

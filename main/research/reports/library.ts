@@ -26,7 +26,7 @@ const libraryInput = z.strictObject({
 export function registerLibraryHandlers(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
   answer('researchBooksList', libraryInput, async (request) => {
-    const directory = request.filter === 'mine' ? OWN_ONLY : researchPorts.knownOfficialBooks(getDatabase())
+    const directory = researchPorts.knownOfficialBooks(getDatabase(), request.filter !== 'mine')
     if (directory.status === 'available') {
       const matches = read((connection) => findNewMatches(directory.books, readPersonalReports(connection)))
       if (matches.length > 0) await write((connection) => rememberMatches(connection, matches))
@@ -38,17 +38,15 @@ export function registerLibraryHandlers(getDatabase: DatabaseAccessor): void {
   )
 }
 
-const OWN_ONLY: OfficialDirectory = { books: [], status: 'notRequested' }
-
 /** The newest first. */
 export function listBookLibrary(
   connection: Connection,
   { filter = 'all', query = '', language = 'all', page = 1 }: ResearchLibraryRequest,
-  directory = OWN_ONLY,
+  directory: OfficialDirectory = { books: [], status: 'notRequested' },
 ): ResearchLibraryPage {
   const wanted = comparableText(query.trim())
   const found = [
-    ...(filter === 'official' ? [] : personalEntries(connection)),
+    ...(filter === 'official' ? [] : personalEntries(connection, directory.books)),
     ...(filter === 'mine' ? [] : officialEntries(connection, directory.books)),
   ]
     .filter((entry) => language === 'all' || entry.language === language)
@@ -83,12 +81,17 @@ function officialEntries(connection: Connection, listed: readonly OfficialBook[]
     tags: book.tags,
     updatedAt: Date.parse(book.publishedAt),
     official: { bookId: book.bookId, pairId: book.pairId },
+    cover: coverOf(book),
   }))
 }
 
-const personalEntries = (connection: Connection): ResearchLibraryEntry[] =>
-  readPersonalReports(connection).map(
-    ({ id, title, bookTitle, bookAuthor, language, genre, tags, createdAt }) => ({
+const coverOf = ({ bookId, cover }: OfficialBook): ResearchLibraryEntry['cover'] =>
+  cover && { bookId, picture: cover }
+
+function personalEntries(connection: Connection, listed: readonly OfficialBook[]): ResearchLibraryEntry[] {
+  const covers = new Map(listed.map((book) => [book.bookId, coverOf(book)]))
+  return readPersonalReports(connection).map(
+    ({ id, title, bookTitle, bookAuthor, bookId, language, genre, tags, createdAt }) => ({
       key: id,
       origin: 'mine',
       reportId: id,
@@ -100,8 +103,10 @@ const personalEntries = (connection: Connection): ResearchLibraryEntry[] =>
       tags,
       updatedAt: createdAt,
       official: null,
+      cover: (bookId !== null && covers.get(bookId)) || null,
     }),
   )
+}
 
 const listProjectReports = (connection: Connection, projectId: string): LinkedReport[] =>
   connection

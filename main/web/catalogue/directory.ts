@@ -43,8 +43,17 @@ export async function fetchDirectory(env = systemEnv): Promise<StoredDirectory> 
   }
 }
 
-const read = (database: LocalDatabase): Promise<StoredDirectory> =>
-  readCachedCatalogue({ database, key: KEY, fetch: () => fetchDirectory() })
+/** `onFailure` also hears of a renewal behind what is stored. */
+const read = (database: LocalDatabase, onFailure = () => {}): Promise<StoredDirectory> =>
+  readCachedCatalogue({
+    database,
+    key: KEY,
+    fetch: () =>
+      fetchDirectory().catch((error: unknown) => {
+        onFailure()
+        throw error
+      }),
+  })
 
 const stored = (database: LocalDatabase) =>
   database.read((connection) => storedCatalogue<StoredDirectory>(connection, KEY))
@@ -60,27 +69,26 @@ export async function listOfficialBooks(database: LocalDatabase): Promise<Offici
   }
 }
 
-/** When the directory could not be had last, by account. Windows that hear of it read again at once, which must not ask anew. */
+/** When the directory could not be had last, by account. */
 const failures = new WeakMap<Connection, number>()
+/** Windows that hear of it read again at once, which must not ask anew. */
 const QUIET_MS = 2000
 
 /** Never waits: the author's own reports stand in the same list. */
-export function knownOfficialBooks(database: LocalDatabase): OfficialDirectory {
-  if (accountRuntime.userId === null) return { books: [], status: 'notRequested' }
+export function knownOfficialBooks(database: LocalDatabase, isWanted: boolean): OfficialDirectory {
   const known = stored(database)
-  if (known?.isFresh) {
-    const { books, isComplete } = known.value
-    return { books, status: isComplete ? 'available' : 'partial' }
-  }
+  const { books = [], isComplete = false } = known?.value ?? {}
+  if (!isWanted || accountRuntime.userId === null) return { books, status: 'notRequested' }
+  if (known?.isFresh) return { books, status: isComplete ? 'available' : 'partial' }
   const connection = database.read((open) => open)
-  const now = systemEnv.monotonic()
-  const hasJustFailed = now - (failures.get(connection) ?? -QUIET_MS) < QUIET_MS
-  if (!hasJustFailed)
-    void read(database).catch((error: unknown) => {
-      failures.set(connection, systemEnv.monotonic())
-      warnErrorMetadata('[web] Official books can’t be listed', error)
-      broadcastToAllWindows('rankingsChanged')
-    })
-  if (known) return { books: known.value.books, status: 'partial' }
-  return { books: [], status: hasJustFailed ? 'unavailable' : 'loading' }
+  if (systemEnv.monotonic() - (failures.get(connection) ?? -QUIET_MS) < QUIET_MS)
+    return { books, status: known ? 'partial' : 'unavailable' }
+  const fail = () => {
+    failures.set(connection, systemEnv.monotonic())
+    broadcastToAllWindows('rankingsChanged')
+  }
+  void read(database, fail).catch((error: unknown) =>
+    warnErrorMetadata('[web] Official books can’t be listed', error),
+  )
+  return { books, status: 'loading' }
 }

@@ -5,7 +5,7 @@ import type { OfficialPairMessage } from '../../../proto/index.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
 import { setPushTargets } from '../../ipc/index.ts'
 import { researchSubsystem } from '../../research/index.ts'
-import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
+import { accountRuntime, LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { templatesSubsystem } from '../../templates/index.ts'
 import { webSubsystem } from '../index.ts'
 import { askCatalogue } from './client.ts'
@@ -89,6 +89,14 @@ test('official reports join the list when they come, and one that was opened sta
   disconnect()
   expect((await askAsPage('researchBooksOfficial', english.official!)).report.id).toBe(report.id)
   expect((await library()).items.map(({ reportId }) => reportId)).toContain(report.id)
+
+  // A day later the list is still there, and only a failed renewal is told.
+  vi.spyOn(systemEnv, 'now').mockReturnValue(Date.now() + 24 * 60 * 60 * 1000)
+  pushes = []
+  expect(await library()).toMatchObject({ total: 2, cloudStatus: 'loading' })
+  await heard()
+  expect(await library()).toMatchObject({ total: 2, cloudStatus: 'partial' })
+  vi.restoreAllMocks()
 })
 
 test('a service that is out of reach is told once, and asked again only by somebody who wants to know', async () => {

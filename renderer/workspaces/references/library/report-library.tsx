@@ -27,6 +27,7 @@ import {
   useTranslation,
   WorkspacePagination,
 } from '../../../shell/index.ts'
+import { useRankingCover } from '../rankings/ranking-covers.ts'
 import { reportAngle } from '../report/report-title.ts'
 import { LIST_ORIGINS, type ReferencesSearch } from '../search.ts'
 import { useListQuery } from '../use-list-query.ts'
@@ -147,8 +148,9 @@ function OfficialStatus({ status, refresh }: { status: DirectoryStatus; refresh:
 function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
   const { t } = useTranslation()
   const now = useClock()
-  const { reportId, official, title, bookTitle, author, genre, language, updatedAt } = entry
+  const { reportId, official, cover, title, bookTitle, author, genre, language, updatedAt } = entry
   const angle = reportAngle(title, bookTitle)
+  const { url, observe } = useRankingCover(cover?.bookId ?? '', cover?.picture ?? null)
   return (
     <li>
       <Link
@@ -160,9 +162,10 @@ function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
         state={{ cameFromList: true }}
         className="flex h-28 items-center gap-4 border-b border-(--color-border) -outline-offset-2"
       >
-        <span aria-hidden="true">
+        <span ref={observe} aria-hidden="true">
           <BookCover
             title={bookTitle}
+            coverUrl={url}
             genre={coverGenre(genre, bookTitle)}
             size="custom"
             hasWords={false}
