@@ -12,6 +12,7 @@ import { registerLeftTexts } from './left-texts.ts'
 interface DraftRow {
   id: string
   kind: string
+  operation: string
   content: string
   title: string | null
 }
@@ -26,21 +27,21 @@ const LEFT_DRAFTS = `
 registerLeftTexts((connection, sessionId) => {
   const drafts = statement(
     connection,
-    `SELECT d.id, d.kind, d.content, coalesce(
+    `SELECT d.id, d.kind, d.operation, d.content, coalesce(
        (SELECT title FROM chapters WHERE instr(d.target_path, '/chapters/' || id || '/')),
        (SELECT coalesce(display_name, name) FROM agent_skills WHERE instr(d.target_path, '/skills/' || id || '/')),
        (SELECT title FROM outline_nodes WHERE instr(d.target_path, '/volumes/' || id || '/')),
        (SELECT title FROM projects WHERE id = d.project_id)) AS title
      ${LEFT_DRAFTS} ORDER BY d.created_at, d.rowid`,
   ).all({ sessionId }) as DraftRow[]
-  return drafts.map(({ id, kind, content, title }) => ({
+  return drafts.map(({ id, kind, operation, content, title }) => ({
     id,
     kind: 'earlier-draft',
     title: ownTitleOf(content) ?? title ?? '',
     text: [content, ...filesOf(connection, id)].join('\n\n'),
     canDiscard: true,
     explain: (database) => explainLeftDraft(database, { sessionId, id }),
-    next: `A draft that an earlier version left behind. It can't be submitted. Once the author agrees, write what it says with ${writerOf(kind)}.`,
+    next: `A draft that an earlier version left behind. It can't be submitted. Once the author agrees, write what it says with ${writerOf(kind, operation)}.`,
   }))
 })
 
@@ -106,8 +107,11 @@ const WRITERS: [part: string, tool: string][] = [
   ['research', 'write_deconstruction_report'],
 ]
 
-const writerOf = (kind: string): string =>
-  WRITERS.find(([part]) => kind.includes(part))?.[1] ?? 'manage_assets'
+function writerOf(kind: string, operation: string): string {
+  // A template is a text as soon as it is saved.
+  if (kind === 'template' && operation !== 'create') return 'edit_document'
+  return WRITERS.find(([part]) => kind.includes(part))?.[1] ?? 'manage_assets'
+}
 
 export function discardLeftDraft(connection: Connection, given: WantedDraft, env: Env = systemEnv): void {
   const id = statement(connection, `SELECT d.id ${LEFT_DRAFTS} AND d.id = @id`).pluck().get(given) as
