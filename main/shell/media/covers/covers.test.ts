@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
@@ -112,7 +112,7 @@ test('a cancelled choice stages nothing', async () => {
   expect(readdirSync(paths.stagedMediaPath)).toEqual(before)
 })
 
-test('what was picked but not used goes after a day', async () => {
+test('what was picked but not used goes after a day, and so does half a copy', async () => {
   const [old, fresh] = [(await pick('old.png'))!, (await pick('fresh.png'))!]
   const age = (token: string, hours: number) => {
     const at = Date.now() / 1000 - hours * 3600
@@ -120,7 +120,16 @@ test('what was picked but not used goes after a day', async () => {
   }
   age(old.token, 25)
   age(fresh.token, 23)
-  expect(await sweepStaleStagedMedia()).toBe(1)
+  const copy = getLocalR2CachePath('images/anna/kept.png')
+  mkdirSync(dirname(copy), { recursive: true })
+  const dayBefore = Date.now() / 1000 - 25 * 3600
+  for (const path of [copy, `${copy}.tmp-1`, `${copy}.1.tmp`]) {
+    writeFileSync(path, picture)
+    utimesSync(path, dayBefore, dayBefore)
+  }
+  expect(await sweepStaleStagedMedia()).toBe(3)
+  expect(existsSync(copy)).toBe(true)
+  rmSync(copy)
   expect((await ask(fresh.rendererUrl)).status).toBe(200)
 })
 

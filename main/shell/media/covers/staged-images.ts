@@ -93,16 +93,25 @@ export async function discardStagedImage(token: string): Promise<{ ok: true }> {
   return { ok: true }
 }
 
-/** Deletes what was picked but never used, and answers how many files that were. */
+/** Copies of the store's objects that a program was still writing when it was killed. */
+const HALF_WRITTEN = /\.tmp(-|$)/
+
+/** Deletes what was picked but never used, or never written to its end, and answers how many files that were. */
 export async function sweepStaleStagedMedia(
   maxAgeMs: number = STAGED_IMAGE_MS,
   paths: LocalDataPaths = localDataPaths(),
   env: Env = systemEnv,
 ): Promise<number> {
+  const namesIn = (folder: string) => readdir(folder).catch((): string[] => [])
+  const copies = join(paths.mediaCachePath, 'r2')
+  const files = [
+    ...(await namesIn(paths.stagedMediaPath)).map((name) => join(paths.stagedMediaPath, name)),
+    ...(await namesIn(copies)).filter((name) => HALF_WRITTEN.test(name)).map((name) => join(copies, name)),
+  ]
   let removed = 0
-  for (const name of await readdir(paths.stagedMediaPath).catch(() => [])) {
+  for (const file of files) {
     try {
-      const path = assertPathInside(paths.accountDataRoot, join(paths.stagedMediaPath, name))
+      const path = assertPathInside(paths.accountDataRoot, file)
       if ((await stat(path)).mtimeMs >= env.now() - maxAgeMs) continue
       await rm(path)
       removed += 1
