@@ -59,18 +59,8 @@ const references = createRoute({
   }, 'CreativeReferencesWorkspace'),
   validateSearch: parseReferencesSearch,
   staticData: {
-    screenOf: ({
-      view,
-      report,
-      official,
-      template,
-      libraryPage,
-      libraryOrigin,
-      templateOrigin,
-      chart,
-      snapshot,
-    }) =>
-      [view, report, official, template, libraryPage, libraryOrigin, templateOrigin, chart, snapshot].join(),
+    screenOf: ({ view, report, official, template, libraryPage, templateOrigin, chart, snapshot }) =>
+      [view, report, official, template, libraryPage, templateOrigin, chart, snapshot].join(),
     keepsPlace: ({ report, official }) => (report ?? official) !== undefined,
   },
 })

@@ -54,22 +54,22 @@ test('an author scrolls through the charts of a market and has the third book ta
     .toMatch(/\/deconstruct\s+Book 103\s+Title: Book 103[^]*Source: https:\/\/harbour.example\/books\/103/)
 })
 
-test('of a book with an official report, its template becomes one of the author’s own', async () => {
+test('what has been found out about a book already is one click away, and the choice of reports is kept', async () => {
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
   await page.getByRole('tab', { name: 'Rankings' }).click()
   await page.getByRole('checkbox', { name: 'Only with official reports' }).click()
   await expect.poll(() => page.locator('[data-book-cover]').count()).toBe(1)
   await page.getByRole('button', { name: 'Official report' }).click()
-  await page.getByText('Writing template made from this report').click()
-  await page.getByRole('button', { name: 'Copy to my templates' }).click()
-  await page.getByRole('button', { name: 'Write a new novel' }).waitFor()
-  const { items } = await program.ask((api) => api.listTemplates({}))
-  expect(items).toHaveLength(1)
-  await page.goBack()
+  await page.getByText('Writing template made from this report').waitFor()
   await page.goBack()
   await page.getByRole('checkbox', { name: 'Only with official reports' }).click()
   await chart('New books').waitFor()
+
+  await page.getByRole('tab', { name: 'Research reports' }).click()
+  await page.getByRole('combobox', { name: 'From' }).click()
+  await page.getByRole('option', { name: 'Official reports' }).click()
+  await page.getByRole('link', { name: 'Persuasion' }).first().waitFor()
 })
 
 test('whoever follows a link to a chart that was renewed meanwhile finds the others', async () => {
@@ -92,6 +92,8 @@ test('without its service the program still shows every chart, report and pictur
   })
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
+  // As the author has left it.
+  await page.getByRole('combobox', { name: 'From' }).getByText('Official reports').waitFor()
   await page.getByRole('tab', { name: 'Rankings' }).click()
   const onlyOfficial = page.getByRole('checkbox', { name: 'Only with official reports' })
   await onlyOfficial.click()

@@ -89,9 +89,11 @@ export interface RankingChart {
 /** At most, in a chart and in a request for covers. */
 export const RANKED_BOOKS = 50
 
+export const LIBRARY_FILTERS = ['all', 'mine', 'official'] as const
+
 export interface RankingsPreferences {
-  /** Whose reports the list of all begins with. */
-  libraryFilter: 'all' | 'mine' | 'official'
+  /** Whose reports the author wants to see in the list of all. */
+  libraryFilter: (typeof LIBRARY_FILTERS)[number]
 }
 
 export interface RankingRequests {

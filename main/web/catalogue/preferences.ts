@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import type { RankingsPreferences } from '../../../shared/research/index.ts'
+import { LIBRARY_FILTERS, type RankingsPreferences } from '../../../shared/research/index.ts'
 import { type Connection, readSetting, SETTING_KEYS, writeSetting } from '../../runtime/index.ts'
 
 export const rankingsPreferencesSchema = z.strictObject({
-  libraryFilter: z.enum(['all', 'mine', 'official']),
+  libraryFilter: z.enum(LIBRARY_FILTERS),
 }) satisfies z.ZodType<RankingsPreferences>
 
 export const readRankingsPreferences = (connection: Connection): RankingsPreferences =>

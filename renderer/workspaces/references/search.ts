@@ -6,9 +6,6 @@ import { isLanguage, type Language } from '../../../shared/text/index.ts'
 const VIEWS = ['library', 'rankings', 'templates'] as const
 export type ReferencesViewId = (typeof VIEWS)[number]
 
-export const LIST_ORIGINS = ['mine', 'official'] as const
-export type ListOrigin = (typeof LIST_ORIGINS)[number]
-
 export interface ReferencesSearch {
   view?: ReferencesViewId
   /** What is looked for in the list. */
@@ -17,8 +14,6 @@ export interface ReferencesSearch {
   reportLanguage?: Language
   /** Of the reports; from 1. */
   libraryPage?: number
-  /** Whose reports are listed; all without it. */
-  libraryOrigin?: ListOrigin
   /** The official report that is open, and its book. */
   official?: string
   book?: string
@@ -53,7 +48,6 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     researchQuery,
     reportLanguage,
     libraryPage,
-    libraryOrigin,
     official,
     book,
     market,
@@ -73,7 +67,6 @@ export function parseReferencesSearch(search: Record<string, unknown>): Referenc
     researchQuery: typeof researchQuery === 'string' ? researchQuery.slice(0, 300) : undefined,
     reportLanguage: isLanguage(reportLanguage) ? reportLanguage : undefined,
     libraryPage: Number.isInteger(libraryPage) && Number(libraryPage) > 0 ? Number(libraryPage) : undefined,
-    libraryOrigin: LIST_ORIGINS.find((known) => known === libraryOrigin),
     official: idOf(official),
     book: idOf(book),
     market: market === 'all' || isLanguage(market) ? market : undefined,

@@ -4,11 +4,12 @@ import { useState } from 'react'
 import { PROJECT_GENRES } from '../../../../shared/novel/index.ts'
 import {
   type DirectoryStatus,
+  LIBRARY_FILTERS,
   LIBRARY_PAGE_SIZE,
   type ResearchLibraryEntry,
   withoutTime,
 } from '../../../../shared/research/index.ts'
-import { isLanguage } from '../../../../shared/text/index.ts'
+import { isLanguage, type Language } from '../../../../shared/text/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   BookCover,
@@ -29,7 +30,7 @@ import {
 } from '../../../shell/index.ts'
 import { useRankingCover } from '../rankings/ranking-covers.ts'
 import { reportAngle } from '../report/report-title.ts'
-import { LIST_ORIGINS, type ReferencesSearch } from '../search.ts'
+import { useLibraryFilter } from '../use-library-filter.ts'
 import { useListQuery } from '../use-list-query.ts'
 import { DeconstructionCreateDialog } from './deconstruction-create-dialog.tsx'
 
@@ -48,19 +49,15 @@ export function ReportLibrary() {
   const { t } = useTranslation()
   const navigate = useNavigate()
   const { text, setText, query } = useListQuery()
-  const { libraryPage = 1, reportLanguage, libraryOrigin } = useSearch({ from: '/references' })
-  const request = {
-    query,
-    language: reportLanguage ?? 'all',
-    filter: libraryOrigin ?? 'all',
-    page: libraryPage,
-  } as const
+  const { libraryPage = 1, reportLanguage } = useSearch({ from: '/references' })
+  const { filter, isKnown, choose } = useLibraryFilter()
+  const request = { query, language: reportLanguage ?? 'all', filter, page: libraryPage } as const
   const { value, error, isLoading, refresh } = useRead(
     `research-library:${JSON.stringify(request)}`,
     () => quillVane.listResearchBooks(request),
-    { shows: ['reports'], refetchOn: NEWS },
+    { shows: ['reports'], refetchOn: NEWS, isEnabled: isKnown },
   )
-  const narrow = (change: Pick<ReferencesSearch, 'libraryOrigin' | 'reportLanguage'>) =>
+  const beginAnew = (change: { reportLanguage?: Language } = {}) =>
     void navigate({
       to: '/references',
       search: ({ libraryPage: _page, ...before }) => ({ ...before, ...change }),
@@ -82,18 +79,21 @@ export function ReportLibrary() {
           width={148}
           value={reportLanguage ?? 'all'}
           options={[{ value: 'all', label: t('rankings.allLanguages') }, ...PROJECT_LANGUAGE_OPTIONS]}
-          onChange={(language) => narrow({ reportLanguage: isLanguage(language) ? language : undefined })}
+          onChange={(language) => beginAnew({ reportLanguage: isLanguage(language) ? language : undefined })}
         />
         <Selector
           label={t('official.origin')}
           isLabelHidden
           width={148}
-          value={libraryOrigin ?? 'all'}
-          options={(['all', 'mine', 'official'] as const).map((value) => ({
-            value,
-            label: t(`official.reports.${value}`),
+          value={filter}
+          options={LIBRARY_FILTERS.map((origin) => ({
+            value: origin,
+            label: t(`official.reports.${origin}`),
           }))}
-          onChange={(origin) => narrow({ libraryOrigin: LIST_ORIGINS.find((known) => known === origin) })}
+          onChange={(origin) => {
+            choose(LIBRARY_FILTERS.find((known) => known === origin) ?? 'all')
+            beginAnew()
+          }}
         />
       </div>
       {error !== undefined && !isLoading && !value && (
@@ -108,7 +108,7 @@ export function ReportLibrary() {
       {value?.total === 0 && value.cloudStatus !== 'loading' && (
         <p className="pt-6 text-(--color-text-secondary)">
           {t(
-            query || reportLanguage || libraryOrigin
+            query || reportLanguage || filter !== 'all'
               ? 'researchReferences.nothingFound'
               : 'researchReferences.empty',
           )}
