@@ -36,12 +36,15 @@ test('beside other words "/compact" is text, and can not be chosen', async () =>
   await log(page).getByText('Fine.').waitFor()
 })
 
-test('a conversation shows at once where it was summed up', async () => {
+test('a conversation shows at once where it was summed up, or why it could not be', async () => {
   await openAssistant(talk.page)
   for (let turn = 0; turn < 6; turn++) {
     await talk.send(`Question ${turn}`, { text: ['word '.repeat(900), `End ${turn}.`] })
     await log(talk.page).getByText(`End ${turn}.`).waitFor()
   }
+  await talk.send('/compact', { status: 401, body: { error: { message: 'Verify your organization.' } } })
+  await talk.page.keyboard.press('Enter')
+  await talk.page.getByText('Verify your organization.').waitFor()
   const summary = 'Wren wrote the letter herself.'
   talk.answers = [{ text: [summary] }]
   const { compacted } = await talk.program.ask(async (api) => {

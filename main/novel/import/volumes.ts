@@ -31,13 +31,16 @@ export function gatherVolumes(chapters: readonly ParsedChapter[], language: Proj
     chapter.level !== undefined &&
     !isHeading(chapter.title, language) &&
     others.every((other) => isBelow(other, chapter) || isHeading(other.title, language))
-  /** Also with another volume between it and its first chapter. */
-  const isOfVolume = (at: number): boolean => {
-    const [chapter, next] = chapters.slice(at, at + 2)
-    if (!chapter || !next || chapter.body !== '') return false
+  const isOfVolume = (chapter: ParsedChapter, next: ParsedChapter | undefined, isNext: boolean): boolean => {
+    if (!next || chapter.body !== '') return false
     if (isBelow(next, chapter)) return true
-    if (!isVolumeHeading(chapter.title, language)) return false
-    return !isVolumeHeading(next.title, language) || isOfVolume(at + 1)
+    // Another volume may stand between it and its first chapter.
+    return isVolumeHeading(chapter.title, language) && (isNext || !isVolumeHeading(next.title, language))
+  }
+  const volumes = new Set<ParsedChapter>()
+  for (const [at, chapter] of [...chapters.entries()].toReversed()) {
+    const next = chapters[at + 1]
+    if (isOfVolume(chapter, next, next !== undefined && volumes.has(next))) volumes.add(chapter)
   }
 
   const found: FoundChapter[] = []
@@ -45,7 +48,8 @@ export function gatherVolumes(chapters: readonly ParsedChapter[], language: Proj
   chapters.forEach((chapter, at) => {
     const { title, body } = chapter
     if (body === '' && chapters[at + 1] && isOfBook(chapter)) above = { book: title }
-    else if (isOfVolume(at)) above = { ...above, volume: [above.volume, title].filter(Boolean).join(' · ') }
+    else if (volumes.has(chapter))
+      above = { ...above, volume: [above.volume, title].filter(Boolean).join(' · ') }
     else {
       found.push({ ...chapter, ...above })
       above = {}
