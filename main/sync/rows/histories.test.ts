@@ -19,6 +19,7 @@ import {
   tombstoneEntity,
 } from '../outbox/index.ts'
 import { createSyncWorkBudget } from '../runs/budget.ts'
+import { classifySyncFailure } from '../runs/failures.ts'
 import { openDataFolder, SyncedComputer } from '../synced-computer.ts'
 import { openRowSync } from './cycle.ts'
 import { keepUnsentWords } from './keep-unsent.ts'
@@ -187,7 +188,12 @@ class History {
       let isQuiet = true
       for (const computer of this.computers) {
         computer.all('UPDATE sync_operations SET next_attempt_at = 0 RETURNING 1')
-        await computer.syncRows()
+        // A clean-up that has taken every novel is believed a day later.
+        computer.all('UPDATE metadata_reconciliation_runs SET updated_at = 0 RETURNING 1')
+        await computer.syncRows().catch((error: unknown) => {
+          if (classifySyncFailure(error) !== 'fence') throw error
+          isQuiet = false
+        })
         const open = computer.all(
           'SELECT entity_table, entity_id FROM sync_conflicts WHERE resolved_at IS NULL',
         ) as { entity_table: EntityTable; entity_id: string }[]

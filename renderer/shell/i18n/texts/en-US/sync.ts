@@ -9,8 +9,7 @@ export const sync = {
   'sync.feedback.recoveredComplete': 'Connected again. Everything is synced.',
   'sync.health.failure.storage-limit':
     'Cloud storage is full. What you write now is not synced yet. It is kept on this computer.',
-  'sync.feedback.pictureWithoutRoom':
-    'Cloud storage is full. The picture is kept on this computer and syncs once there is room.',
+  'sync.feedback.pictureWithoutRoom': 'Cloud storage is full. The picture stays here for now.',
   'sync.health.failure.metadata-limit':
     'The cloud has no room for more entries. New ones are not synced yet. They are kept on this computer.',
   'sync.health.failure.document-limit':

@@ -9,8 +9,7 @@ export const sync = {
   'sync.feedback.recoveredComplete': '接続が戻り、すべて同期済みです。',
   'sync.health.failure.storage-limit':
     'クラウドの容量がいっぱいです。新しく書いた文章は未同期で、このコンピューターに保存されています。',
-  'sync.feedback.pictureWithoutRoom':
-    'クラウドの容量がいっぱいです。画像はこのコンピューターに保存され、空きができると同期されます。',
+  'sync.feedback.pictureWithoutRoom': 'クラウドの容量がいっぱいで、画像はまだ同期できません。',
   'sync.health.failure.metadata-limit':
     'クラウドにこれ以上項目を保存できません。新しい項目は未同期で、このコンピューターに保存されています。',
   'sync.health.failure.document-limit':

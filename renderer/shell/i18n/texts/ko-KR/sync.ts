@@ -9,8 +9,7 @@ export const sync = {
   'sync.feedback.recoveredComplete': '다시 연결되어 모두 동기화되었습니다.',
   'sync.health.failure.storage-limit':
     '클라우드 용량이 가득 찼습니다. 새로 쓴 글은 아직 동기화되지 않았고 이 컴퓨터에 저장되어 있습니다.',
-  'sync.feedback.pictureWithoutRoom':
-    '클라우드 용량이 가득 찼습니다. 그림은 이 컴퓨터에 저장되며 공간이 생기면 동기화됩니다.',
+  'sync.feedback.pictureWithoutRoom': '클라우드 용량이 가득 차 그림이 아직 동기화되지 않았습니다.',
   'sync.health.failure.metadata-limit':
     '클라우드에 항목을 더 저장할 수 없습니다. 새 항목은 아직 동기화되지 않았고 이 컴퓨터에 저장되어 있습니다.',
   'sync.health.failure.document-limit':

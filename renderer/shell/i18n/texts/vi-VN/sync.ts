@@ -9,8 +9,7 @@ export const sync = {
   'sync.feedback.recoveredComplete': 'Đã kết nối lại và mọi thứ đã đồng bộ.',
   'sync.health.failure.storage-limit':
     'Dung lượng đám mây đã đầy. Phần mới viết chưa đồng bộ, vẫn được lưu trên máy này.',
-  'sync.feedback.pictureWithoutRoom':
-    'Dung lượng đám mây đã hết. Hình được lưu trên máy này và sẽ đồng bộ khi có chỗ.',
+  'sync.feedback.pictureWithoutRoom': 'Dung lượng đám mây đã hết. Hình tạm giữ trên máy này.',
   'sync.health.failure.metadata-limit':
     'Đám mây không còn chỗ cho mục mới. Các mục mới chưa đồng bộ, vẫn được lưu trên máy này.',
   'sync.health.failure.document-limit':

@@ -6,7 +6,7 @@ export const sync = {
   'sync.feedback.complete': '都已同步。',
   'sync.feedback.recoveredComplete': '又连上了，都已同步。',
   'sync.health.failure.storage-limit': '云端空间已满。新写的文字还没同步，都存在这台电脑上。',
-  'sync.feedback.pictureWithoutRoom': '云端空间已用完。图片先存在这台电脑上，腾出空间后会自己同步。',
+  'sync.feedback.pictureWithoutRoom': '云端空间已用完，图片先留在这台电脑上。',
   'sync.health.failure.metadata-limit': '云端存不下更多条目。新的内容还没同步，都存在这台电脑上。',
   'sync.health.failure.document-limit': '云端存不下更多章节。新的章节还没同步，都存在这台电脑上。',
   'sync.health.failure.history-limit': '云端的历史记录已满。新写的文字还没同步，都存在这台电脑上。',
