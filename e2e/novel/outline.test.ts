@@ -46,6 +46,12 @@ test('of one text that two windows have written both versions stand there, until
 
   await button('The storm goes out.').click()
   await page.getByText('Which text stays?').waitFor()
+  // For another window that is no rest of a crash.
+  const third = await program.openWindow()
+  await openOutline(third)
+  await button('The lamp burns.', third).waitFor()
+  expect(await button('Keep mine', third).count()).toBe(0)
+  await third.close()
   await button('Keep mine').click()
   await expect
     .poll(async () => (await summaries())[0], { timeout: 10_000 })

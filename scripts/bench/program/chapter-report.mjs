@@ -73,12 +73,18 @@ async function openLastChapter(program) {
     clipboardData.setData('text/plain', text)
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, PARAGRAPHS.join('\n'))
+  // Past the end of the prose lies the footer, which says what is saved.
+  while (!(await page.getByText('Saved on this computer').isVisible())) {
+    await prose.hover()
+    await page.mouse.wheel(0, 20_000)
+    await page.waitForTimeout(50)
+  }
   return page
 }
 
 /** Runs in the page: milliseconds from each key until the footer says again that all is saved. */
 async function timeSaves(keys) {
-  const isSaved = () => document.querySelector('footer')?.textContent.includes('Saved on this computer')
+  const isSaved = () => document.querySelector('footer').textContent.includes('Saved on this computer')
   const when = (holds) =>
     new Promise((resolve) => {
       const look = () => {
