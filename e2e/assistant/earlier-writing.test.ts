@@ -107,6 +107,7 @@ test('what an earlier call has made opens beside it, and the text before a chapt
   await log(page).getByRole('button', { name: 'Rain changed' }).click()
   await log(page).getByRole('button', { name: 'Undo' }).click()
   await log(page).getByText('The earlier text is back.').waitFor()
+  expect(await accessibilityFaultsOf(page)).toEqual([])
   const [chapter] = await talk.program.ask(
     (api) => api.listLatestChapters({ projectId: 'p', limit: 1 }),
     undefined,

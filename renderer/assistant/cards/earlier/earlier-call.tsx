@@ -3,9 +3,8 @@ import { earlierTool } from '../../../../shared/assistant/earlier-tools.ts'
 import type { ToolName, WorldChange } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
-import { type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordsOf, textOf } from '../result.ts'
+import { hasFailed } from '../result.ts'
 import { ToolActionContext } from '../tool-disclosure.tsx'
 import { LookedUp } from '../world/looked-up.tsx'
 import { type Told, worldChangesOf } from './changes.ts'
@@ -15,6 +14,7 @@ import { isToHelper, ToHelper } from './helpers.tsx'
 import { HostedWriting } from './hosted-writing.tsx'
 import { useNamedChange } from './names.ts'
 import { PlannedEarlier } from './plan.tsx'
+import { Researched, researchOf } from './research.tsx'
 import { writtenTextOf } from './texts.ts'
 import { UndoChapter, undoReceiptOf } from './undo-chapter.tsx'
 import { UndoMemory } from './undo-memory.tsx'
@@ -37,7 +37,6 @@ export function EarlierCall({ item, draw }: EarlierCallProps) {
 }
 
 function CallOfToday({ item, draw }: EarlierCallProps) {
-  const { t } = useTranslation()
   const { toolName, argsText } = item
   const value = parsedJson(item.resultPreview ?? '')
   const known = earlierTool(toolName)?.today
@@ -77,23 +76,7 @@ function CallOfToday({ item, draw }: EarlierCallProps) {
   if (toolName === 'launch_hosted_batch') return <HostedWriting item={today} told={told} />
   if (isToHelper(toolName)) return <ToHelper item={today} told={told} />
   const research = researchOf(toolName, told)
-  if (research) {
-    const { amounts = [], ...args } = research
-    const counted = amounts.flatMap(([kind, { length: count }]) =>
-      count > 0 ? t('ai.assistant.artifact.counted', { kind: t(kind), count }) : [],
-    )
-    const note = research.note ?? counted.join(' · ')
-    return (
-      <>
-        {draw({ ...today, argsText: JSON.stringify(args) })}
-        {note && (
-          <p className="ps-5 text-(length:--text-supporting-size) leading-5 wrap-anywhere text-(--color-text-secondary)">
-            {note}
-          </p>
-        )}
-      </>
-    )
-  }
+  if (research) return <Researched item={today} research={research} draw={draw} />
   const found = foundDocuments(toolName, told)
   if (found) return draw({ ...today, toolName: 'find_documents', ...found })
   if (facts && item.state === 'completed' && !hasFailed(today)) return <LookedUp item={today} {...facts} />
@@ -115,41 +98,6 @@ function Changed({ item, told, change, draw }: ChangedProps) {
       interaction: { ...interaction, inputPreview: JSON.stringify({ target: { change: named } }) },
     }),
   })
-}
-
-interface ResearchTold {
-  action?: string
-  title?: unknown
-  /** What the report says in one sentence. */
-  note?: string
-  /** How much the template holds. */
-  amounts?: [MessageKey, unknown[]][]
-}
-
-function researchOf(toolName: string, { args, result }: Told): ResearchTold | undefined {
-  const details = isRecord(result.details) ? result.details : result
-  if (toolName === 'publish_deconstruction_result') {
-    const report = isRecord(args.report) ? args.report : {}
-    const summary = isRecord(report.summary) ? report.summary : {}
-    return {
-      action: 'publish',
-      title: textOf(details.title) ?? report.title,
-      note: textOf(details.thesis) ?? textOf(summary.thesis),
-    }
-  }
-  if (toolName === 'write_deconstruction_template') {
-    const { phases, beats, plotlinesTemplate } = isRecord(args.structure) ? args.structure : {}
-    const amounts: ResearchTold['amounts'] = [
-      ['templates.course.phases', recordsOf(phases)],
-      ['ai.assistant.plan.beats', recordsOf(beats)],
-      ['ai.assistant.artifact.plotlineTitle', recordsOf(plotlinesTemplate)],
-      ['templates.field.sections', recordsOf(args.sections)],
-    ]
-    return { action: 'publish', title: args.title, amounts }
-  }
-  if (toolName !== 'update_story_blueprint') return undefined
-  const blueprint = isRecord(result.blueprint) ? result.blueprint : {}
-  return { title: textOf(blueprint.title) ?? args.title }
 }
 
 /** Some tools have left no name: what they gave says which of today's does their work. */

@@ -26,11 +26,12 @@ export function ChangeArtifact({
       ?.items.find((item): item is ToolItem => item.kind === 'tool' && item.id === id)
     return known ?? (reading === 'ready' ? null : undefined)
   })
+  const hasOlder = useAgentRunSelector(sessionId, (snapshot) => snapshot.hasOlder)
   return (
     <ArtifactPage label={t('ai.assistant.earlier.made')} onClose={onClose}>
       <ArtifactContent
         read={{ value: call, error: undefined, refresh: async () => {} }}
-        goneKey="ai.assistant.artifact.gone"
+        goneKey={hasOlder ? 'ai.assistant.earlier.above' : 'ai.assistant.artifact.gone'}
       >
         {(item) => (
           <RunContext value={run}>

@@ -10,5 +10,7 @@ export const earlier = {
   'ai.assistant.earlier.linked': 'linked: {count}',
   'ai.assistant.earlier.notFound': 'not found: {count}',
   'ai.assistant.earlier.continued': 'went on',
+  'ai.assistant.earlier.above':
+    'This stands further up in the conversation. Scroll there, and it is shown here.',
   'ai.assistant.earlier.made': 'Added at the time',
 } satisfies Record<keyof typeof source, string>

@@ -10,5 +10,6 @@ export const earlier = {
   'ai.assistant.earlier.linked': '関連付け：{count}件',
   'ai.assistant.earlier.notFound': '見つからない：{count}件',
   'ai.assistant.earlier.continued': '作業を続行',
+  'ai.assistant.earlier.above': '会話のもっと前にあります。そこまでさかのぼると、ここに表示されます。',
   'ai.assistant.earlier.made': 'そのとき追加した内容',
 } satisfies Record<keyof typeof source, string>

@@ -10,5 +10,6 @@ export const earlier = {
   'ai.assistant.earlier.linked': '연결됨: {count}개',
   'ai.assistant.earlier.notFound': '찾을 수 없음: {count}개',
   'ai.assistant.earlier.continued': '작업을 이어 감',
+  'ai.assistant.earlier.above': '대화의 더 앞쪽에 있습니다. 그곳까지 올라가면 여기에 표시됩니다.',
   'ai.assistant.earlier.made': '그때 추가한 내용',
 } satisfies Record<keyof typeof source, string>

@@ -10,5 +10,6 @@ export const earlier = {
   'ai.assistant.earlier.linked': 'เชื่อมโยง {count} รายการ',
   'ai.assistant.earlier.notFound': 'ไม่พบ {count} รายการ',
   'ai.assistant.earlier.continued': 'ทำงานต่อ',
+  'ai.assistant.earlier.above': 'อยู่ด้านบนของการสนทนา เลื่อนขึ้นไปถึงตรงนั้นแล้วจะแสดงที่นี่',
   'ai.assistant.earlier.made': 'สิ่งที่เพิ่มในตอนนั้น',
 } satisfies Record<keyof typeof source, string>

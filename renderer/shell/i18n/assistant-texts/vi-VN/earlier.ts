@@ -10,5 +10,6 @@ export const earlier = {
   'ai.assistant.earlier.linked': 'đã liên kết: {count}',
   'ai.assistant.earlier.notFound': 'không tìm thấy: {count}',
   'ai.assistant.earlier.continued': 'đã tiếp tục',
+  'ai.assistant.earlier.above': 'Nội dung này ở phía trên trong cuộc trò chuyện. Cuộn lên đó để xem tại đây.',
   'ai.assistant.earlier.made': 'Nội dung đã thêm khi đó',
 } satisfies Record<keyof typeof source, string>

@@ -8,5 +8,6 @@ export const earlier = {
   'ai.assistant.earlier.linked': '关联了 {count} 个资料',
   'ai.assistant.earlier.notFound': '有 {count} 个找不到',
   'ai.assistant.earlier.continued': '继续工作',
+  'ai.assistant.earlier.above': '这次调用在对话更前面。往上翻到那里，这里就会显示。',
   'ai.assistant.earlier.made': '当时添加的内容',
 }
