@@ -95,6 +95,17 @@ test('whoever comes back to a report finds their line, and the list as they left
   await expect.poll(lineAt).toBe(before)
 })
 
+test('list and report shut nobody out in the dark either', async () => {
+  const { page } = program
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.getByRole('link', { name: 'References', exact: true }).click()
+  await page.getByRole('link', { name: '盐路' }).waitFor()
+  expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
+  await openReport(page, '盐路')
+  expect(await accessibilityFaultsOf(page, '.report')).toEqual([])
+  await page.emulateMedia({ colorScheme: 'light' })
+})
+
 test('a report leads to a new novel and into an old one; only messages are prepared', async () => {
   const { page } = program
   const novel = await program.ask((api) => api.createProject({ title: 'Tides' }))

@@ -118,6 +118,7 @@ export const readResearchReport = (scope: ToolScope) =>
         name: title,
         section,
         ...page,
+        end: page.nextOffset ?? page.totalChars,
         hasMore: page.nextOffset !== null,
         notes: notes
           .filter(({ sectionId }) => section === 'body' || sectionId === section)

@@ -124,6 +124,7 @@ export const readTemplate = (scope: ToolScope) =>
         status: 'available',
         name: title,
         ...page,
+        end: page.nextOffset ?? page.totalChars,
         hasMore: page.nextOffset !== null,
         limitation,
       }

@@ -7,6 +7,9 @@ const FONTS = [
   'sans-serif',
 ].join(', ')
 
+/** As wide as their words, which break only where a line would be long. */
+const BOXES = { minNodeWidth: 0, wrappingWidth: 200 }
+
 let engine: Promise<Mermaid> | undefined
 
 /** What draws diagrams: it is large, and loads with the first of them. */
@@ -31,7 +34,9 @@ async function load(): Promise<Mermaid> {
       rankSpacing: 48,
       padding: 18,
       curve: 'basis',
+      ...BOXES,
     },
+    state: BOXES,
     fontFamily: FONTS,
     // Always on a light sheet.
     themeVariables: {
