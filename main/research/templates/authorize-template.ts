@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutTime } from '../../../shared/research/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
@@ -27,7 +28,7 @@ export const authorizeResearchTemplate = (scope: ToolScope) =>
       const { id, title } = scope.database.read((connection) => chooseReport(connection, given))
       return {
         path: `app://research-library/local/reports/${id}`,
-        title: `${given.templateTitle} ← ${title}`.slice(0, 300),
+        title: `${given.templateTitle} ← ${withoutTime(title)}`.slice(0, 300),
       }
     },
     run(given, context) {

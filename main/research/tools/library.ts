@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { REPORT_PLACES, researchReportText } from '../../../shared/research/index.ts'
+import { REPORT_PLACES, researchReportText, withoutTime } from '../../../shared/research/index.ts'
 import { comparableText, LANGUAGES } from '../../../shared/text/index.ts'
 import { DocumentError, enqueueToolObservation, frozenToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
@@ -100,7 +100,7 @@ export const readResearchReport = (scope: ToolScope) =>
       const isWanted = localId !== undefined && isPointedAt(scope, localId)
       return {
         path: `app://research-library/${item.origin}/reports/${item.id}`,
-        title: item.title.slice(0, 300),
+        title: withoutTime(item.title).slice(0, 300),
         ...(isWanted && { asks: 'never' }),
       }
     },

@@ -4,11 +4,14 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { readPersonalReports } from '../../../main/research/index.ts'
+import { z } from 'zod'
+import { readPersonalReports, rememberReadText } from '../../../main/research/index.ts'
 import { ReadTexts } from '../../../main/research/material/read-texts.ts'
 import { measureReport } from '../../../main/research/measure/measure-in-thread.ts'
 import { insertResearchReport } from '../../../main/research/reports/reports.ts'
 import { LocalDatabase, writeSetting } from '../../../main/runtime/index.ts'
+import { defineTool, registerTools } from '../../../main/tools/index.ts'
+import { ScriptedConversation } from '../../../main/tools/scripted-conversation.ts'
 import type { ResearchReportSnapshot } from '../../../shared/research/index.ts'
 import { type Line, median, quantile, timeOf } from '../figures.mjs'
 
@@ -39,6 +42,11 @@ export async function run(): Promise<Line[]> {
       {
         name: 'looking whether an answer copies the book, 3,000,000 characters read / 30,000',
         ratio: compareLooks(),
+        target: 1.5,
+      },
+      {
+        name: 'from the answer that calls a tool to the next request, 3,000,000 characters read / 30,000',
+        ratio: await compareCalls(),
         target: 1.5,
       },
       {
@@ -76,6 +84,50 @@ function compareLooks(): number {
     }
   return median(times.long) / median(times.short)
 }
+
+async function compareCalls(): Promise<number> {
+  const times = { long: [] as number[], short: [] as number[] }
+  for (let round = 0; round < 4; round++) {
+    const [long, short] = [await timesOfCalls(100), await timesOfCalls(1)]
+    if (round === 0) continue
+    times.long.push(...long)
+    times.short.push(...short)
+  }
+  return median(times.long) / median(times.short)
+}
+
+/** In a conversation that has read so many chapters of 30,000 characters. */
+async function timesOfCalls(chapters: number): Promise<number[]> {
+  const talk = await ScriptedConversation.start()
+  const { sessionId, server } = talk
+  const look = (step: number) => ({
+    calls: [{ name: 'read_file', args: { place: unlikeProse(500, 7919 + step) } }],
+  })
+  const read = () => {
+    const runId = talk.database.read((db) =>
+      db.prepare('SELECT id FROM ai_assistant_runs').pluck().get(),
+    ) as string
+    for (let chapter = 1; chapter <= chapters; chapter++)
+      rememberReadText({ sessionId, runId }, unlikeProse(30_000, chapter))
+    return look(0)
+  }
+  const looks = Array.from({ length: 20 }, (_, step) => look(step + 1))
+  await talk.send('/deconstruct 渡口', read, ...looks, { text: ['好了。'] })
+  if ((await talk.settled()) !== 'completed') throw new Error('The calls have not all run.')
+  const { requests } = server
+  const times = requests.slice(6, 21).map(({ arrivedAt }, at) => arrivedAt - requests[at + 5]!.answeredAt!)
+  await talk.end()
+  return times
+}
+
+registerTools(async () => ({
+  read_file: () =>
+    defineTool({
+      description: 'Answers a page.',
+      input: z.object({ place: z.string() }),
+      run: ({ place }) => ({ text: unlikeProse(4000, place.charCodeAt(0)) }),
+    }),
+}))
 
 async function compareSaves(folder: string): Promise<number> {
   const database = new LocalDatabase(join(folder, 'app.sqlite'))

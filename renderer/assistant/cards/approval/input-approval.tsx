@@ -1,4 +1,5 @@
 import { parsedRecord } from '../../../../shared/json.ts'
+import { withoutTime } from '../../../../shared/research/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolLabelKey } from '../registry.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
@@ -11,8 +12,11 @@ export function InputApproval({ children, ...card }: ApprovalCardProps) {
   const { t } = useTranslation()
   const { item, interaction } = card
   const { title } = targetOf(interaction)
-  const input = parsedRecord(item.argsText)
-  const canBeShown = title !== undefined || shownMembers(input).length > 0
+  const members = shownMembers(parsedRecord(item.argsText))
+  const canBeShown = title !== undefined || members.length > 0
+  const isInTitle = ([name, value]: [string, unknown]) =>
+    /(?:name|title)$/i.test(name) && title?.includes(withoutTime(String(value)))
+  const others = members.filter((member) => !isInTitle(member))
   const label = t(toolLabelKey(item.toolName))
   return (
     <ApprovalFrame
@@ -20,12 +24,14 @@ export function InputApproval({ children, ...card }: ApprovalCardProps) {
       title={title ? `${label} · ${title}` : label}
       canApprove={canBeShown}
       change={
-        canBeShown ? (
-          <div className="max-h-[min(48vh,420px)] overflow-y-auto">
-            <ReviewInput input={input} />
-          </div>
-        ) : (
+        !canBeShown ? (
           <StatusMessage>{t('ai.assistant.proseReview.unavailable')}</StatusMessage>
+        ) : (
+          others.length > 0 && (
+            <div className="max-h-[min(48vh,420px)] overflow-y-auto">
+              <ReviewInput input={Object.fromEntries(others)} />
+            </div>
+          )
         )
       }
       controls={children}

@@ -24,7 +24,8 @@ export function ReviewInput({ input }: { input: object }) {
 }
 
 /** By these the program finds what is meant; they say nothing to an author. */
-const HANDLE = /^(?:ids?|revision|cursor|path|ref)$|(?:Ids?|Revision|Cursor|Path|Ref)$/
+const HANDLE =
+  /^(?:ids?|revision|cursor|path|ref|filter|origin|offset|limit)$|(?:Ids?|Revision|Cursor|Path|Ref)$/
 
 export const shownMembers = (input: object): [string, unknown][] =>
   Object.entries(input).filter(
