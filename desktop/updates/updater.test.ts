@@ -17,6 +17,7 @@ const file = {
   sha512: createHash('sha512').update(INSTALLER).digest('base64'),
   size: INSTALLER.length,
 }
+const foreign = { ...file }
 let published: object | undefined
 let served = INSTALLER
 const server = createServer((request, response) => {
@@ -24,13 +25,20 @@ const server = createServer((request, response) => {
   response.statusCode = isFeed && !published ? 404 : 200
   response.end(isFeed ? JSON.stringify(published) : served)
 })
+/** It has the very same file. */
+const elsewhere = createServer((_request, response) => response.end(INSTALLER))
 let feed: string
 beforeAll(async () => {
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  feed = `http://127.0.0.1:${(server.address() as AddressInfo).port}/updates/`
+  const listen = async (each: typeof server) => {
+    await once(each.listen(0, '127.0.0.1'), 'listening')
+    return `http://127.0.0.1:${(each.address() as AddressInfo).port}`
+  }
+  feed = `${await listen(server)}/updates/`
+  foreign.url = `${await listen(elsewhere)}/larkspindle.sh`
 })
 afterAll(() => {
   server.close()
+  elsewhere.close()
   rmSync(base, { recursive: true, force: true })
 })
 beforeEach(() => {
@@ -78,7 +86,7 @@ test.each([
 })
 
 test.each([
-  ['of another server', { file: { ...file, url: 'https://elsewhere.example/larkspindle.sh' } }],
+  ['of another server', { file: foreign }],
   ['outside its folder', { file: { ...file, url: '..%2F..%2Flarkspindle.sh' } }],
   ['that somebody has changed', { served: INSTALLER.replace('done', 'dont') }],
   ['that has no end', { served: `${INSTALLER}${INSTALLER}` }],

@@ -321,9 +321,11 @@ describe('deleting the account', () => {
     expect(program.auth.getCurrentUserId()).toBeNull()
   })
 
-  test('never carries over to whoever signs in next', async () => {
-    await verify({ account: await signIn() })
-    await signIn({ name: '苏' })
+  test('never carries over to whoever signs in next, were it the same person', async () => {
+    const account = await signIn()
+    await verify({ account })
+    await program.auth.evictSession('logout')
+    await signIn({ account })
     expect(await program.deletion.acceptAccountDeletion()).toEqual({
       status: 'rejected',
       code: 'reauth_required',

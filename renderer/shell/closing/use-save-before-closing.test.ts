@@ -10,6 +10,7 @@ vi.mock('../quill-vane.ts', () => ({
     onUpdatePrepareEditors: (listener: Listener) => ((main.push = listener), () => {}),
   },
 }))
+const { registerEditorSave } = await import('../account/editor-saves.ts')
 const { useSaveBeforeClosing } = await import('./use-save-before-closing.ts')
 
 test('a window that stays after all gives the keyboard back to where it was', async () => {
@@ -22,6 +23,14 @@ test('a window that stays after all gives the keyboard back to where it was', as
   await waitFor(() => expect(main.ready).toHaveBeenCalledWith({ requestId: 'quit', saved: true }))
   main.push({ requestId: 'quit', phase: 'resume' })
   expect(document.activeElement).toBe(prose)
+})
+
+test('a text that can’t be saved holds up the end of its window', async () => {
+  const forget = registerEditorSave(() => Promise.reject(new Error('The disk is full')))
+  renderHook(() => useSaveBeforeClosing())
+  main.push({ requestId: 'full', phase: 'prepare' })
+  await waitFor(() => expect(main.ready).toHaveBeenCalledWith({ requestId: 'full', saved: false }))
+  forget()
 })
 
 test('while the page takes no keys, a question of the program beside it does', () => {
