@@ -1,5 +1,5 @@
 import { ArrowUp, BookPlus, ChevronDown, ChevronUp } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
 import { MAX_VERSIONS, REWRITE_OPERATIONS, type RewriteOperation } from '../../../shared/rewriting/index.ts'
 import {
   Button,
@@ -9,7 +9,7 @@ import {
   SegmentedControlItem,
   TextInput,
 } from '../../kit/index.ts'
-import { readSurfaceModels, useRead, useTranslation } from '../../shell/index.ts'
+import { readSurfaceModels, useRead, useTranslation, useUnsavedForm } from '../../shell/index.ts'
 import { keepRewriteSettings, readRewriteSettings, type RewriteSettings } from './settings.ts'
 
 interface RewritePopoverProps {
@@ -23,7 +23,11 @@ const PRESETS = REWRITE_OPERATIONS.filter((operation) => operation !== 'custom')
 /** Asks how the selected words are to be written anew. */
 export function RewritePopover({ projectId, onStart, onKeepAsAsset }: RewritePopoverProps) {
   const { t } = useTranslation()
-  const [instruction, setInstruction] = useState('')
+  const wish = useUnsavedForm(`quillVane_rewriteWish:${projectId}`, { instruction: '' })
+  const { instruction } = wish.fields
+  // Whoever turns to other words has given it up.
+  const giveUp = useEffectEvent(wish.end)
+  useEffect(() => () => giveUp(), [])
   const [operation, setOperation] = useState<RewriteOperation>('custom')
   const [isExpanded, setExpanded] = useState(false)
   const canStart = instruction.trim() !== ''
@@ -42,7 +46,7 @@ export function RewritePopover({ projectId, onStart, onKeepAsAsset }: RewritePop
           isLabelHidden
           placeholder={t('editor.rewrite.instruction')}
           value={instruction}
-          onChange={setInstruction}
+          onChange={(changed) => wish.change({ instruction: changed })}
           onKeyDown={handleKeyDown}
           className="min-w-0 grow"
         />
@@ -65,7 +69,7 @@ export function RewritePopover({ projectId, onStart, onKeepAsAsset }: RewritePop
             aria-pressed={preset === operation}
             onClick={() => {
               setOperation(preset)
-              setInstruction(t(`editor.rewrite.${preset}.request`))
+              wish.change({ instruction: t(`editor.rewrite.${preset}.request`) })
             }}
           />
         ))}

@@ -12,6 +12,7 @@ import {
   TaskDialog,
   Textarea,
   useTranslation,
+  useUnsavedForm,
   useWorkloadModels,
 } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
@@ -38,21 +39,28 @@ export function CreateNovelModal({
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
   const { value: workloads } = useWorkloadModels()
-  const [chosen, setChosen] = useState<'ai' | 'manual'>()
+  const rest = useUnsavedForm('quillVane_novel:new', newNovelForm(lang))
+  const [chosen, setChosen] = useState<'ai' | 'manual' | undefined>(
+    rest.keptAt === undefined ? undefined : 'manual',
+  )
   // Without a model nobody would answer there.
   const lacksModel = workloads !== undefined && !servingModel(workloads, 'daily_driver')
   const mode = chosen ?? (lacksModel ? 'manual' : 'ai')
   const [hasIdea, setHasIdea] = useState(idea.trim() !== '')
-  const [form, setForm] = useState(() => newNovelForm(lang, idea.trim()))
-  const change = (changed: NovelForm) => {
-    setForm(changed)
-    if (changed.description !== form.description) onIdeaChange?.(changed.description)
+  // The idea is kept where it was written first.
+  const [description, setDescription] = useState(idea.trim())
+  const form: NovelForm = { ...rest.fields, description }
+  const change = ({ description: changed = description, ...part }: Partial<NovelForm>) => {
+    rest.change(part)
+    setDescription(changed)
+    if (changed !== description) onIdeaChange?.(changed)
   }
   const cover = useStagedImage('project-cover')
   const formId = useId()
   const creation = useCreateNovel()
 
   const leave = () => {
+    rest.end()
     // Without a novel there is no use for its cover.
     void cover.clear()
     onClose()
@@ -61,6 +69,7 @@ export function CreateNovelModal({
     event.preventDefault()
     if (!form.title.trim() || creation.isPending) return
     if (!(await creation.run(form, cover.staged?.token))) return
+    rest.end()
     onProjectCreated?.()
     onClose()
   }
@@ -139,17 +148,12 @@ export function CreateNovelModal({
             autoSize
             hasAutoFocus
             value={form.description}
-            onChange={(description) => change({ ...form, description })}
+            onChange={(changed) => change({ description: changed })}
           />
         </TabsPanel>
         <TabsPanel value="manual" className="pt-4">
           <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
-            <NovelFields
-              form={form}
-              change={(part) => change({ ...form, ...part })}
-              cover={cover}
-              isDisabled={creation.isPending}
-            >
+            <NovelFields form={form} change={change} cover={cover} isDisabled={creation.isPending}>
               {hasIdea && (
                 <Textarea
                   label={t('dashboard.createNovel.ideaLabel')}
@@ -157,7 +161,7 @@ export function CreateNovelModal({
                   rows={3}
                   value={form.description}
                   isDisabled={creation.isPending}
-                  onChange={(description) => change({ ...form, description })}
+                  onChange={(changed) => change({ description: changed })}
                 />
               )}
             </NovelFields>

@@ -15,10 +15,9 @@ export interface NovelForm {
   description: string
 }
 
-export const newNovelForm = (language: ProjectLanguage, description: string): NovelForm => ({
+export const newNovelForm = (language: ProjectLanguage): Omit<NovelForm, 'description'> => ({
   title: '',
   genre: CUSTOM_GENRE,
   language,
   estimatedWordCount: usualNovelLength(language),
-  description,
 })

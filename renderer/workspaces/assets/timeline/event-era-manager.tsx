@@ -3,8 +3,12 @@ import { useEffect, useState } from 'react'
 import type { StoryEra } from '../../../../shared/story/index.ts'
 import { Button, Heading, Icon, TextInput } from '../../../kit/index.ts'
 import {
+  dropUnsaved,
+  holdUnsaved,
+  keepUnsaved,
   quillVane,
   type Read,
+  readUnsaved,
   requireSignedInAccount,
   StatusMessage,
   useAction,
@@ -26,6 +30,12 @@ interface EraDraft {
   name: string
 }
 
+interface EraEditing {
+  /** As they were when the author began: a save takes the place of all of them, also after a crash. */
+  opened: readonly StoryEra[]
+  drafts: EraDraft[]
+}
+
 /** The eras that divide the novel's timeline. The editor opens only on what has been read: a save takes the place of all of it. */
 export function EventEraManager({
   projectId,
@@ -33,8 +43,14 @@ export function EventEraManager({
   onOpenChange,
 }: EventEraManagerProps) {
   const { t } = useTranslation()
-  const [drafts, setDrafts] = useState<EraDraft[]>()
-  const [opened, setOpened] = useState<readonly StoryEra[]>([])
+  const unsavedKey = `quillVane_eras:${projectId}`
+  const [editing, setEditing] = useState(() => readUnsaved(unsavedKey)?.value as EraEditing | undefined)
+  const { opened = [], drafts } = editing ?? {}
+  const setDrafts = (changed: EraDraft[]) => {
+    const next = { opened, drafts: changed }
+    setEditing(next)
+    keepUnsaved(unsavedKey, next)
+  }
   const saving = useAction(async (wanted: EraDraft[]) => {
     const named = wanted.map(({ id, name }) => ({ id, name: name.trim() })).filter(({ name }) => name)
     const current = await quillVane.listStoryEras({ projectId })
@@ -50,20 +66,20 @@ export function EventEraManager({
   }, [isOpen, onOpenChange])
 
   const close = () => {
-    setDrafts(undefined)
+    setEditing(undefined)
+    dropUnsaved(unsavedKey)
     saving.clearError()
   }
   const hasWritten =
     drafts !== undefined &&
     JSON.stringify(drafts.map(({ id, name }) => [id, name])) !==
       JSON.stringify(opened.map(({ id, name }) => [id, name]))
+  useEffect(() => (hasWritten ? holdUnsaved(unsavedKey) : undefined), [hasWritten, unsavedKey])
   const { leave, question } = useLeaving(hasWritten, close)
   const toggle = () => {
     if (drafts) leave()
-    else if (eras && requireSignedInAccount()) {
-      setOpened(eras)
-      setDrafts(eras.map(({ id, name }) => ({ key: id, id, name })))
-    }
+    else if (eras && requireSignedInAccount())
+      setEditing({ opened: eras, drafts: eras.map(({ id, name }) => ({ key: id, id, name })) })
   }
   const swap = (index: number, other: number) => {
     const next = [...drafts!]

@@ -11,6 +11,7 @@ import {
   useAction,
   useRead,
   useTranslation,
+  useUnsavedForm,
 } from '../../../shell/index.ts'
 
 interface EventOrderConstraintsPanelProps {
@@ -33,26 +34,12 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
     projectId,
   })
   const names = new Map(eventAssets.map(({ id, name }) => [id, name]))
-  const [draft, setDraft] = useState<typeof NOTHING_CHOSEN>()
-  const adding = useAction(async ({ before, after, note }: typeof NOTHING_CHOSEN) => {
-    await quillVane.createOrderConstraint({
-      projectId,
-      beforeEventAssetId: before,
-      afterEventAssetId: after,
-      note: note.trim() || null,
-    })
-    setDraft(undefined)
-    await refresh()
-  }, 'assets.timeline.order.addFailed')
+  const [isAdding, setAdding] = useState(false)
   const removing = useAction(async (id: string) => {
     await quillVane.deleteOrderConstraint({ id })
     await refresh()
   }, 'assets.timeline.order.removeFailed')
 
-  const ends = [
-    ['before', 'assets.timeline.order.first'],
-    ['after', 'assets.timeline.order.then'],
-  ] as const
   return (
     <section>
       <Heading level={3} accessibilityLevel={2}>
@@ -63,7 +50,7 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
           {t('assets.timeline.order.loadFailed')}
         </ErrorState>
       )}
-      {constraints?.length === 0 && !draft && (
+      {constraints?.length === 0 && !isAdding && (
         <p className="mt-1 text-(--color-text-secondary)">{t('assets.timeline.order.empty')}</p>
       )}
       <ul className="mt-2 flex flex-col gap-3">
@@ -101,57 +88,13 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
         })}
       </ul>
       {removing.error && <StatusMessage tone="error">{removing.error}</StatusMessage>}
-      {draft ? (
-        <form
-          className="mt-3 flex flex-col gap-3"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (draft.before && draft.after) void adding.run(draft)
-          }}
-        >
-          {ends.map(([end, labelKey]) => (
-            <Selector
-              key={end}
-              label={t(labelKey)}
-              hasSearch
-              width="100%"
-              value={draft[end]}
-              options={eventAssets
-                .filter(({ id }) => id !== draft[end === 'before' ? 'after' : 'before'])
-                .map(({ id, name }) => ({ value: id, label: name }))}
-              isDisabled={adding.isPending}
-              onChange={(id) => setDraft({ ...draft, [end]: id })}
-            />
-          ))}
-          <TextInput
-            label={t('assets.timeline.order.note')}
-            isOptional
-            value={draft.note}
-            isDisabled={adding.isPending}
-            onChange={(note) => setDraft({ ...draft, note })}
-          />
-          {adding.error && <StatusMessage tone="error">{adding.error}</StatusMessage>}
-          <div className="flex justify-end gap-2">
-            <Button
-              variant="ghost"
-              size="sm"
-              label={t('common.cancel')}
-              isDisabled={adding.isPending}
-              onClick={() => {
-                setDraft(undefined)
-                adding.clearError()
-              }}
-            />
-            <Button
-              variant="primary"
-              size="sm"
-              type="submit"
-              label={t('assets.timeline.order.add')}
-              isDisabled={!draft.before || !draft.after}
-              isLoading={adding.isPending}
-            />
-          </div>
-        </form>
+      {isAdding ? (
+        <NewConstraint
+          projectId={projectId}
+          eventAssets={eventAssets}
+          onAdded={refresh}
+          onClose={() => setAdding(false)}
+        />
       ) : (
         <Button
           variant="ghost"
@@ -159,11 +102,89 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
           icon={Plus}
           label={t('assets.timeline.order.add')}
           onClick={() => {
-            if (requireSignedInAccount()) setDraft(NOTHING_CHOSEN)
+            if (requireSignedInAccount()) setAdding(true)
           }}
           className="mt-2 -ms-2.5"
         />
       )}
     </section>
+  )
+}
+
+const ENDS = [
+  ['before', 'assets.timeline.order.first'],
+  ['after', 'assets.timeline.order.then'],
+] as const
+
+interface NewConstraintProps extends EventOrderConstraintsPanelProps {
+  onAdded: () => Promise<unknown>
+  onClose: () => void
+}
+
+function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstraintProps) {
+  const { t } = useTranslation()
+  const { fields: draft, change, end } = useUnsavedForm(`quillVane_eventOrder:${projectId}`, NOTHING_CHOSEN)
+  const adding = useAction(async () => {
+    await quillVane.createOrderConstraint({
+      projectId,
+      beforeEventAssetId: draft.before,
+      afterEventAssetId: draft.after,
+      note: draft.note.trim() || null,
+    })
+    end()
+    onClose()
+    await onAdded()
+  }, 'assets.timeline.order.addFailed')
+  return (
+    <form
+      className="mt-3 flex flex-col gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (draft.before && draft.after) void adding.run()
+      }}
+    >
+      {ENDS.map(([side, labelKey]) => (
+        <Selector
+          key={side}
+          label={t(labelKey)}
+          hasSearch
+          width="100%"
+          value={draft[side]}
+          options={eventAssets
+            .filter(({ id }) => id !== draft[side === 'before' ? 'after' : 'before'])
+            .map(({ id, name }) => ({ value: id, label: name }))}
+          isDisabled={adding.isPending}
+          onChange={(id) => change({ [side]: id })}
+        />
+      ))}
+      <TextInput
+        label={t('assets.timeline.order.note')}
+        isOptional
+        value={draft.note}
+        isDisabled={adding.isPending}
+        onChange={(note) => change({ note })}
+      />
+      {adding.error && <StatusMessage tone="error">{adding.error}</StatusMessage>}
+      <div className="flex justify-end gap-2">
+        <Button
+          variant="ghost"
+          size="sm"
+          label={t('common.cancel')}
+          isDisabled={adding.isPending}
+          onClick={() => {
+            end()
+            onClose()
+          }}
+        />
+        <Button
+          variant="primary"
+          size="sm"
+          type="submit"
+          label={t('assets.timeline.order.add')}
+          isDisabled={!draft.before || !draft.after}
+          isLoading={adding.isPending}
+        />
+      </div>
+    </form>
   )
 }
