@@ -19,7 +19,7 @@ require('readline').createInterface({ input: process.stdin }).on('line', (line) 
   for (const text of SENTENCES[locale]) say({ type: 'final', text })
 })`
 
-test('what is said lands in the chapter as its language is written, and nobody listens once the page is gone', async () => {
+test('what is said lands in a chapter or a message as its language is written, and nobody listens once the page is gone', async () => {
   const transcriber = join(computer.folder, 'transcriber')
   writeFileSync(transcriber, TRANSCRIBER)
   chmodSync(transcriber, 0o755)
@@ -48,6 +48,11 @@ test('what is said lands in the chapter as its language is written, and nobody l
     await mic.click()
     await expect.poll(() => prose.textContent()).toBe(written)
   }
+  await page.evaluate("location.hash = '#/ai-assistant'")
+  const message = page.getByRole('textbox', { name: 'Message to the assistant' })
+  await message.click()
+  await mic.click()
+  await expect.poll(() => message.textContent()).toBe('Hello. How are you?')
   const isListening = () => existsSync(`/proc/${readFileSync(`${transcriber}.pid`, 'utf8')}`)
   expect(isListening()).toBe(true)
   await page.reload()

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WorkspaceDestination } from '../../shared/novel/index.ts'
+import { writeChapter } from '../assistant/written-chapter.ts'
 import { Conversation, log, openAssistant } from '../conversation.ts'
 
 const talk = new Conversation()
@@ -8,6 +10,7 @@ beforeAll(async () => {
   await talk.program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     await api.createAsset({ projectId, type: 'character', name: 'Wren' })
+    for (const name of ['Ebb', 'Flood']) await api.createAsset({ projectId, type: 'event', name })
   })
   await talk.openBeside('Tides')
   await talk.send('Who lights the lamp?', { text: ['Wren.'] })
@@ -19,15 +22,19 @@ const field = (page: Page, name: string) => page.getByRole('textbox', { name, ex
 
 const writingRoom = (page: Page) => openNovel(page, 'writing')
 const assets = (page: Page) => openNovel(page, 'reference_library')
-async function openNovel(page: Page, lastDestination: 'writing' | 'reference_library'): Promise<void> {
+async function timeline(page: Page): Promise<void> {
+  await assets(page)
+  await page.getByRole('radio', { name: /^Event/ }).click()
+}
+async function openNovel(page: Page, lastDestination: WorkspaceDestination): Promise<void> {
   await page.evaluate(`quillVane.listProjects()
     .then(([{ id: projectId }]) => quillVane.updateProjectOpenState({ projectId, lastDestination: '${lastDestination}' }))
     .then(() => (location.hash = '#/'))`)
   await page.reload()
   await page.getByRole('link', { name: 'Tides' }).click()
 }
-async function aiSettings(page: Page): Promise<void> {
-  await page.evaluate("location.hash = '#/settings?tab=ai'")
+async function openPage(page: Page, path: string): Promise<void> {
+  await page.evaluate(`location.hash = '#${path}'`)
   await page.reload()
 }
 async function conversation(page: Page): Promise<void> {
@@ -50,7 +57,7 @@ const KILLED: Record<
         await page.getByRole('menuitem', { name: 'Character' }).click()
       },
       async Memory(page) {
-        await aiSettings(page)
+        await openPage(page, '/settings?tab=ai')
         await button(page, 'View and edit').click()
         // After the crash the field is open already.
         await button(page, 'Add a memory').or(field(page, 'Memory')).first().click()
@@ -89,6 +96,9 @@ const KILLED: Record<
   ],
 }
 
+/** `TYPING_SECONDS=60` types for as long as an author would. */
+const TYPING_MS = 1000 * Number(process.env.TYPING_SECONDS ?? 6)
+
 test.each(Object.keys(KILLED))(
   'whoever types without a pause loses only the last moments when %s is killed',
   async (killed) => {
@@ -103,7 +113,7 @@ test.each(Object.keys(KILLED))(
     }
     let text = ''
     const written: { text: string; at: number }[] = []
-    for (const end = Date.now() + 6000; Date.now() < end;) {
+    for (const end = Date.now() + TYPING_MS; Date.now() < end;) {
       const word = ` word${written.length}`
       await Promise.all(pages.map((page) => page.keyboard.type(word)))
       written.push({ text: (text += word), at: Date.now() })
@@ -122,6 +132,79 @@ test.each(Object.keys(KILLED))(
     }
   },
 )
+
+/** These are left one after the other, each with words that nobody has saved; the last one is killed. */
+const LEFT: Record<string, (page: Page) => Promise<void>> = {
+  'Where to go on': writingRoom,
+  async 'Writing rules'(page) {
+    await openNovel(page, 'settings')
+    await button(page, 'Write rules').or(field(page, 'Writing rules')).first().click()
+  },
+  async 'What you want to find out'(page) {
+    await openPage(page, '/references')
+    await button(page, 'Deconstruct a book').click()
+  },
+  async 'Name of the era'(page) {
+    await timeline(page)
+    await button(page, 'Eras').click()
+    await button(page, 'Add an era').or(field(page, 'Name of the era')).first().click()
+  },
+  async 'Novel overview'(page) {
+    await openNovel(page, 'work_home')
+    await button(page, 'More actions').click()
+    await page.getByRole('menuitem', { name: 'Edit details' }).click()
+  },
+  async 'When to use it'(page) {
+    await openPage(page, '/skills')
+    await button(page, 'New skill').click()
+    await page.getByRole('tab', { name: 'Write it yourself' }).click()
+  },
+  async 'Author’s note'(page) {
+    await writingRoom(page)
+    await button(page, 'Chapter notes').click()
+  },
+  async 'What it is for'(page) {
+    await openNovel(page, 'outline')
+    await page.getByRole('radio', { name: 'Plotlines' }).click()
+    await button(page, 'New plotline').click()
+  },
+  async 'Note Optional'(page) {
+    await timeline(page)
+    await button(page, 'Add').click()
+  },
+  async Title(page) {
+    await openPage(page, '/')
+    await button(page, 'New novel').click()
+    await page.getByRole('tab', { name: 'By yourself' }).click()
+  },
+  async 'What to change'(page) {
+    await writingRoom(page)
+    const selectPassage = () => page.getByText('The lamp burns.').click({ clickCount: 3 })
+    // What offers to rewrite it comes a moment after the text.
+    await expect.poll(() => selectPassage().then(() => field(page, 'What to change').isVisible())).toBe(true)
+  },
+}
+
+test('no other field forgets what somebody was writing there', async () => {
+  const textIn = (name: string) =>
+    field(talk.page, name).evaluate((node) => (node as HTMLInputElement | HTMLTextAreaElement).value)
+  const chapterId = await talk.program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    return (await api.createChapter({ projectId: novel!.id, title: 'The lamp' })).id
+  })
+  await writeChapter(talk.program, chapterId, 'The lamp burns.')
+  for (const [name, open] of Object.entries(LEFT)) {
+    await open(talk.page)
+    await field(talk.page, name).fill(`Of ${name}`)
+  }
+  await talk.page.waitForTimeout(2000)
+  await talk.program.killAll()
+  await talk.start()
+  for (const [name, open] of Object.entries(LEFT)) {
+    await open(talk.page)
+    await expect.poll(() => textIn(name), { message: name }).toBe(`Of ${name}`)
+  }
+})
 
 test('an idea for a first novel outlives the program', async () => {
   await talk.program.signIn('shen')

@@ -34,6 +34,10 @@ test.each([
   ['zh-CN', '伏笔', 'plotlines'],
   ['zh-CN', '写作规则', 'novel-rules'],
   ['ja-JP', 'スキル', 'skills'],
+  ['en', 'How do I add an author’s note for readers?', 'chapter-notes'],
+  ['zh-CN', '朗读', 'reading-aloud'],
+  ['en', 'dictate a chapter', 'reading-aloud'],
+  ['en', 'show me around', 'tours'],
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {
   const [best] = searchProductGuide(guideIn(locale).pages, query, locale)
   expect(best?.page.path).toBe(path)

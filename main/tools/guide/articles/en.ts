@@ -173,6 +173,28 @@ export const en: Articles = [
         ],
       },
       {
+        id: 'chapter-notes',
+        title: 'An author’s note for readers, and a note to yourself',
+        intro:
+          'Each chapter can have a note to its readers, and each novel a line about where you want to go on. Neither gets into the prose.',
+        steps: [
+          'Open {editor.header.chapterNotes} above the prose and write under {editor.authorNote.label}. It saves itself, and an export can take it along.',
+          'Below the list of chapters, write under {product.resume.title} what comes next, and press {product.resume.save}. You see it when you open the novel again.',
+        ],
+      },
+      {
+        id: 'reading-aloud',
+        title: 'Have a chapter read aloud, or dictate it',
+        intro:
+          'You can hear a chapter in the language of its novel, and speak instead of typing where your computer can write down what is said.',
+        steps: [
+          'Put the caret where the reading is to begin, or select a passage, and press {editor.readAloud.start} above the prose.',
+          'While it reads, speed and voice are chosen beside the pause. You can write on meanwhile.',
+          'To dictate, click where the words belong and press {voice.start}. After eight seconds of silence it ends by itself.',
+        ],
+        tips: 'Without a {voice.start} button, this computer has no program that understands speech. On Linux, reading aloud needs a speech service such as speech-dispatcher.',
+      },
+      {
         id: 'daily-goal',
         title: 'Your daily word goal',
         intro:
@@ -631,6 +653,16 @@ export const en: Articles = [
           'Press your name at the bottom of the sidebar and choose {nav.settings}.',
           'Choose {settings.theme.light}, {settings.theme.dark} or {settings.theme.system} under {settings.theme}.',
           'Choose the {settings.language} under {settings.languageSection}.',
+        ],
+      },
+      {
+        id: 'tours',
+        title: 'Have yourself shown around',
+        intro: 'Tours point at what is on the screen, one thing after the other. Escape ends them.',
+        steps: [
+          'Open {settings.title} and start the {tour.settings.title}: five steps, from the shelf to the settings.',
+          'The asset library and the page with the skills have tours of their own: press {tour.help.aria} at their top.',
+          '{tour.aiQuality.title}, also in the {settings.title}, tells what the assistant reads before it writes.',
         ],
       },
       {

@@ -164,6 +164,26 @@ export const zhCN: Articles = [
         ],
       },
       {
+        id: 'chapter-notes',
+        title: '写给读者的话，和留给自己的提示',
+        intro: '每一章可以附一段写给读者的话，每部作品可以记一句接下来写什么。两者都不会进入正文。',
+        steps: [
+          '打开正文上方的{editor.header.chapterNotes}，在{editor.authorNote.label}里写。它会自动保存，导出时也可以带上。',
+          '在章节列表下方的{product.resume.title}里写下接下来写什么，点{product.resume.save}。下次打开作品就能看到。',
+        ],
+      },
+      {
+        id: 'reading-aloud',
+        title: '朗读一章，或用嘴写',
+        intro: '一章可以用作品的语言读给你听；电脑能听写时，也可以说出来代替打字。',
+        steps: [
+          '把光标放在要开始的地方，或选中一段，点正文上方的{editor.readAloud.start}。',
+          '朗读时，暂停旁边可以选语速和声音。你可以同时继续写。',
+          '要听写，先点文字该去的地方，再点{voice.start}。安静八秒后会自动结束。',
+        ],
+        tips: '没有{voice.start}按钮，说明这台电脑上没有能听写的程序。在 Linux 上，朗读需要 speech-dispatcher 这样的语音服务。',
+      },
+      {
         id: 'daily-goal',
         title: '每日字数目标',
         intro: '没有修改过的话，每天的目标是 2000 字。在任何一部小说、任何一章里写的字都算在内。',
@@ -598,6 +618,16 @@ export const zhCN: Articles = [
           '点侧栏底部你的名字，选{nav.settings}。',
           '在{settings.theme}里选{settings.theme.light}、{settings.theme.dark}或{settings.theme.system}。',
           '在{settings.languageSection}里选{settings.language}。',
+        ],
+      },
+      {
+        id: 'tours',
+        title: '跟着导览认识界面',
+        intro: '导览会一处一处指给你看。按 Esc 随时结束。',
+        steps: [
+          '打开{settings.title}，开始{tour.settings.title}：从书架到设置，一共五步。',
+          '资产库和技能页有自己的导览：点页面上方的{tour.help.aria}。',
+          '{tour.aiQuality.title}也在{settings.title}里，说明助手动笔前会读什么。',
         ],
       },
       {

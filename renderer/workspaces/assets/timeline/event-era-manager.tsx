@@ -44,7 +44,7 @@ export function EventEraManager({
 }: EventEraManagerProps) {
   const { t } = useTranslation()
   const unsavedKey = `quillVane_eras:${projectId}`
-  const [editing, setEditing] = useState(() => readUnsaved(unsavedKey)?.value as EraEditing | undefined)
+  const [editing, setEditing] = useState<EraEditing>()
   const { opened = [], drafts } = editing ?? {}
   const setDrafts = (changed: EraDraft[]) => {
     const next = { opened, drafts: changed }
@@ -79,7 +79,12 @@ export function EventEraManager({
   const toggle = () => {
     if (drafts) leave()
     else if (eras && requireSignedInAccount())
-      setEditing({ opened: eras, drafts: eras.map(({ id, name }) => ({ key: id, id, name })) })
+      setEditing(
+        (readUnsaved(unsavedKey)?.value as EraEditing | undefined) ?? {
+          opened: eras,
+          drafts: eras.map(({ id, name }) => ({ key: id, id, name })),
+        },
+      )
   }
   const swap = (index: number, other: number) => {
     const next = [...drafts!]

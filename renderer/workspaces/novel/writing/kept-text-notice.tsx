@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { dropKeptText, followKeptTexts, readKeptTexts } from '../../../editor/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { CopyButton, StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { takeUpLeftNotes } from './notes/author-note-draft.ts'
 
 const EXCERPT = 24
 
@@ -10,6 +11,9 @@ export function KeptTextNotice() {
   const { t } = useTranslation()
   const [kept, setKept] = useState(readKeptTexts)
   useEffect(() => followKeptTexts(() => setKept(readKeptTexts())), [])
+  useEffect(() => {
+    takeUpLeftNotes().catch((error: unknown) => console.error('Notes of an earlier time wait:', error))
+  }, [])
   const latest = kept.at(-1)
   if (!latest) return null
   const { chapterId, text } = latest

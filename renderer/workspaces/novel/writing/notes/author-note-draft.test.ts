@@ -5,6 +5,7 @@ const chapter = vi.hoisted(() => ({ note: 'Thanks' as string | null, fails: fals
 const api = vi.hoisted(() => ({
   keepUnsavedTexts: async () => {},
   listUnsavedTexts: async () => [],
+  getChapterNote: async () => chapter.note,
   saveChapterNote: vi.fn(async ({ note, before }: { note: string; before: string }) => {
     await Promise.resolve()
     if (chapter.fails) throw new Error('full')
@@ -125,6 +126,22 @@ test('a save drops what this window has kept, and not what another has typed sin
   await other.draft.save()
   other.draft.dropOther()
   expect(one.readUnsaved('author-note-draft:one')).toBeUndefined()
+})
+
+test('a note that a crash has left is kept although its chapter was deleted before anybody opened it', async () => {
+  const first = await openChapter()
+  chapter.fails = true
+  first.draft.edit('Mine')
+  Object.assign(chapter, { note: null, fails: false })
+  vi.resetModules()
+  const shell = await import('../../../../shell/index.ts')
+  shell.selectAccountStorage('mei')
+  const { takeUpLeftNotes } = await import('./author-note-draft.ts')
+  await takeUpLeftNotes()
+  await vi.runAllTimersAsync()
+  const { readKeptTexts } = await import('../../../../editor/index.ts')
+  expect(readKeptTexts()).toMatchObject([{ text: 'Mine' }])
+  expect(shell.unsavedKeys('author-note-draft:')).toEqual([])
 })
 
 test('a note whose chapter is gone holds up nobody, and its words are kept', async () => {

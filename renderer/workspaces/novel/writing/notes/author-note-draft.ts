@@ -8,9 +8,11 @@ import {
   quillVane,
   readUnsaved,
   registerEditorSave,
+  unsavedKeys,
 } from '../../../../shell/index.ts'
 
 const SAVE_AFTER_MS = 800
+const KEY = 'author-note-draft:'
 
 export interface AuthorNote {
   value: string
@@ -46,6 +48,15 @@ export function getLiveNote(chapterId: string): string | undefined {
   return note?.isPending ? note.value : undefined
 }
 
+/** What a crash has left waits until its chapter opens, and one that was deleted since never does. */
+export async function takeUpLeftNotes(): Promise<void> {
+  for (const key of unsavedKeys(KEY)) {
+    const id = key.slice(KEY.length)
+    const stored = await quillVane.getChapterNote({ id })
+    acquireChapterAuthorNoteDraft(id).follow(stored)
+  }
+}
+
 class ChapterAuthorNoteDraft {
   readonly #chapterId: string
   readonly #listeners = new Set<() => void>()
@@ -71,7 +82,7 @@ class ChapterAuthorNoteDraft {
   }
 
   get #key(): string {
-    return `author-note-draft:${this.#chapterId}`
+    return `${KEY}${this.#chapterId}`
   }
 
   readonly getSnapshot = (): AuthorNote => this.#note
