@@ -95,6 +95,8 @@ test('a conversation that is deleted gives way to another in every window, with 
   await typed.fill('And the lamp?')
 
   await button('Conversations').click()
+  // Its last words tell it from others of the same name.
+  await button(/^Who is the keeper\?\s*Answer \d+\./).waitFor()
   expect(await accessibilityFaultsOf(page, '[role=dialog]')).toEqual([])
   await button('Who is the keeper?: more actions').click()
   await page.getByRole('menuitem', { name: 'Delete conversation' }).click()

@@ -1,7 +1,10 @@
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { answerInBrowser } from '../../backend/test-browser.ts'
 import { Computer, type Program } from '../program.ts'
 
+const LIN = { name: 'Lin', email: 'lin@example.com' }
 const computer = new Computer()
 let program: Program
 beforeAll(async () => {
@@ -24,11 +27,24 @@ test('an author changes their mind in the browser, signs in after all, and still
   await page.keyboard.press('Enter')
   await continueWith('Google', { cancel: 'yes' })
   await page.getByText('Sign-in was cancelled.').waitFor()
-  await continueWith('Apple', { name: 'Lin' })
+  await continueWith('Apple', LIN)
   const account = () => program.page.getByRole('button', { name: /Lin/ })
   await account().waitFor()
 
   await program.quit()
   program = await computer.start()
   await account().waitFor()
+})
+
+test('whoever is signed out without asking reads that their novels are not lost, and has them back by signing in', async () => {
+  await program.ask((api) => api.createProject({ title: 'Tides' }))
+  await program.quit()
+  const accounts = new Database(join(computer.folder, 'home/share/lark-spindle-backend/accounts.sqlite'))
+  accounts.exec('DELETE FROM sessions')
+  accounts.close()
+
+  program = await computer.start()
+  await program.page.getByText('You were signed out').first().waitFor()
+  await continueWith('Apple', LIN)
+  await program.page.getByRole('link', { name: 'Tides' }).waitFor()
 })

@@ -7,11 +7,13 @@ import { Conversation, log, openAssistant } from '../conversation.ts'
 const talk = new Conversation()
 beforeAll(async () => {
   await talk.begin()
-  await talk.program.ask(async (api) => {
+  const chapterId = await talk.program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     await api.createAsset({ projectId, type: 'character', name: 'Wren' })
     for (const name of ['Ebb', 'Flood']) await api.createAsset({ projectId, type: 'event', name })
+    return (await api.createChapter({ projectId, title: 'The lamp' })).id
   })
+  await writeChapter(talk.program, chapterId, 'The lamp burns.')
   await talk.openBeside('Tides')
   await talk.send('Who lights the lamp?', { text: ['Wren.'] })
 })
@@ -179,20 +181,19 @@ const LEFT: Record<string, (page: Page) => Promise<void>> = {
   },
   async 'What to change'(page) {
     await writingRoom(page)
-    const selectPassage = () => page.getByText('The lamp burns.').click({ clickCount: 3 })
-    // What offers to rewrite it comes a moment after the text.
-    await expect.poll(() => selectPassage().then(() => field(page, 'What to change').isVisible())).toBe(true)
+    // What offers to rewrite a passage comes a moment after its text.
+    const select = async () => {
+      await page.getByText('The lamp burns.').click({ clickCount: 3 })
+      await page.waitForTimeout(500)
+      return field(page, 'What to change').isVisible()
+    }
+    await expect.poll(select, { timeout: 20_000 }).toBe(true)
   },
 }
 
 test('no other field forgets what somebody was writing there', async () => {
   const textIn = (name: string) =>
     field(talk.page, name).evaluate((node) => (node as HTMLInputElement | HTMLTextAreaElement).value)
-  const chapterId = await talk.program.ask(async (api) => {
-    const [novel] = await api.listProjects()
-    return (await api.createChapter({ projectId: novel!.id, title: 'The lamp' })).id
-  })
-  await writeChapter(talk.program, chapterId, 'The lamp burns.')
   for (const [name, open] of Object.entries(LEFT)) {
     await open(talk.page)
     await field(talk.page, name).fill(`Of ${name}`)

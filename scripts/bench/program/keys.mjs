@@ -40,6 +40,8 @@ export async function run() {
     await bare.setContent(bareEditor())
 
     const alone = await compare(room, bare)
+    await showPet(room)
+    const withPet = await compare(room, bare)
     await openAssistant(room)
     await messageField(room).fill('Tell me a story')
     await room.keyboard.press('Enter')
@@ -47,6 +49,7 @@ export async function run() {
     await room.locator('[data-chapter-prose] p').last().click()
     return [
       { name: 'keys: from a key to its letter, beside a bare page', ratio: alone, target: 2 },
+      { name: 'keys: the same with the pet beside the prose', ratio: withPet, target: 2 },
       { name: 'keys: the same while the assistant answers', ratio: await compare(room, bare), target: 2.5 },
     ]
   } finally {
@@ -88,6 +91,14 @@ async function openRoom({ page }) {
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, PARAGRAPHS.join('\n'))
   return page
+}
+
+async function showPet(page) {
+  await page.evaluate("location.hash = '#/settings?tab=general'")
+  await page.getByRole('switch', { name: 'Show the pet' }).click()
+  await page.getByRole('link', { name: 'Keys' }).click()
+  await page.locator('[data-writing-pet]').waitFor()
+  await page.locator('[data-chapter-prose][contenteditable=true] p').last().click()
 }
 
 const sizeOfWindow = () => ({ width: innerWidth, height: innerHeight })
