@@ -4,7 +4,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { answerInBrowser } from '../../backend/test-browser.ts'
 import { Computer, type Program } from '../program.ts'
 
-const LIN = { name: 'Lin', email: 'lin@example.com' }
 const computer = new Computer()
 let program: Program
 beforeAll(async () => {
@@ -27,7 +26,7 @@ test('an author changes their mind in the browser, signs in after all, and still
   await page.keyboard.press('Enter')
   await continueWith('Google', { cancel: 'yes' })
   await page.getByText('Sign-in was cancelled.').waitFor()
-  await continueWith('Apple', LIN)
+  await continueWith('Apple', { name: 'Lin' })
   const account = () => program.page.getByRole('button', { name: /Lin/ })
   await account().waitFor()
 
@@ -37,7 +36,10 @@ test('an author changes their mind in the browser, signs in after all, and still
 })
 
 test('whoever is signed out without asking reads that their novels are not lost, and has them back by signing in', async () => {
-  await program.ask((api) => api.createProject({ title: 'Tides' }))
+  const account = await program.ask(async (api) => {
+    await api.createProject({ title: 'Tides' })
+    return (await api.authGetSession())!.user.id
+  })
   await program.quit()
   const accounts = new Database(join(computer.folder, 'home/share/lark-spindle-backend/accounts.sqlite'))
   accounts.exec('DELETE FROM sessions')
@@ -45,6 +47,6 @@ test('whoever is signed out without asking reads that their novels are not lost,
 
   program = await computer.start()
   await program.page.getByText('You were signed out').first().waitFor()
-  await continueWith('Apple', LIN)
+  await continueWith('Apple', { account })
   await program.page.getByRole('link', { name: 'Tides' }).waitFor()
 })

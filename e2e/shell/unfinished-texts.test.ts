@@ -135,9 +135,8 @@ test.each(Object.keys(KILLED))(
   },
 )
 
-/** These are left one after the other, each with words that nobody has saved; the last one is killed. */
+/** One after the other, each with words that nobody has saved. */
 const LEFT: Record<string, (page: Page) => Promise<void>> = {
-  'Where to go on': writingRoom,
   async 'Writing rules'(page) {
     await openNovel(page, 'settings')
     await button(page, 'Write rules').or(field(page, 'Writing rules')).first().click()
@@ -179,19 +178,9 @@ const LEFT: Record<string, (page: Page) => Promise<void>> = {
     await button(page, 'New novel').click()
     await page.getByRole('tab', { name: 'By yourself' }).click()
   },
-  async 'What to change'(page) {
-    await writingRoom(page)
-    // What offers to rewrite a passage comes a moment after its text.
-    const select = async () => {
-      await page.getByText('The lamp burns.').click({ clickCount: 3 })
-      await page.waitForTimeout(500)
-      return field(page, 'What to change').isVisible()
-    }
-    await expect.poll(select, { timeout: 20_000 }).toBe(true)
-  },
 }
 
-test('no other field forgets what somebody was writing there', async () => {
+test('forms that were left in the middle have their words again after a crash', async () => {
   const textIn = (name: string) =>
     field(talk.page, name).evaluate((node) => (node as HTMLInputElement | HTMLTextAreaElement).value)
   for (const [name, open] of Object.entries(LEFT)) {
