@@ -345,6 +345,23 @@ test('a copied folder takes nothing away that was written in the other one', asy
   }
 })
 
+test('words that their author has sent and never read back keep no novel that they delete', async () => {
+  const { cloud: switches } = cloud.backend
+  await desk.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  let hasPushed = false
+  switches.isOut = (method) => {
+    hasPushed ||= method === 'PushChapterYjsUpdate'
+    return hasPushed && method === 'PullChapterYjsUpdates'
+  }
+  onTestFinished(() => void (switches.isOut = () => false))
+  await desk.syncTexts().catch(() => {})
+  expect(hasPushed).toBe(true)
+  await deleteForGood(desk)
+  switches.isOut = () => false
+  await sync(desk, train, desk)
+  expect([titles(desk), titles(train)]).toEqual([NOTHING, NOTHING])
+})
+
 test.each(['its copy', 'the restored chapter'])(
   'what others had written in a chapter that is deleted here unread stands in %s',
   async (place) => {
