@@ -2,7 +2,9 @@ import type { AiAgentTaskReference } from '../../shared/assistant/index.ts'
 import { REPORT_SECTIONS } from '../../shared/research/index.ts'
 import type { Connection, NarrativeLanguage } from '../runtime/index.ts'
 import { getReferenceSource } from './books/index.ts'
+import { listRetainedBooks } from './reports/official.ts'
 import { getResearchReport } from './reports/reports.ts'
+import { officialItem, readArgumentsOf } from './tools/report-choice.ts'
 
 const COPY = {
   'zh-CN': {
@@ -39,11 +41,14 @@ export function describeResearch(
   if (reference.type === 'research_report') {
     const report = getResearchReport(connection, reference.reportId)
     if (!report) return copy.gone(reference.label)
-    const { title, createdAt, snapshot } = report
+    const { id, title, createdAt, snapshot } = report
     const sections = REPORT_SECTIONS.flatMap(({ key }) =>
       snapshot.version === 4 && snapshot[key]?.trim() ? key : [],
     )
-    const read = JSON.stringify({ name: title, filter: { createdAt } })
+    const official = listRetainedBooks(connection).find(({ reportId }) => reportId === id)?.book
+    const read = JSON.stringify(
+      official ? readArgumentsOf(officialItem(official)) : { name: title, filter: { createdAt } },
+    )
     return copy.report(title, ['body', ...sections].join(', '), read)
   }
   return ''

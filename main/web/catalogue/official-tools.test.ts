@@ -4,6 +4,8 @@ import { TestCloud } from '../../../backend/test-cloud.ts'
 import { loadToolGroups } from '../../assistant/record/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import '../index.ts'
+import { listOfficialBooks } from './directory.ts'
+import { openOfficialReport } from './pairs.ts'
 
 const here = vi.hoisted(() => ({ transport: undefined as unknown }))
 vi.mock('../../shell/index.ts', async (original) => ({
@@ -46,6 +48,26 @@ test('the assistant finds an official report, and reads just the edition that it
   expect([title, path]).toEqual(['Persuasion', expect.stringContaining('/official/reports/')])
   await talk.decide(true)
   expect(talk.toolAnswers().at(-1)).toContain('Put both into one room')
+})
+
+test('an official report that a message points at is read without a question', async () => {
+  const { books } = await listOfficialBooks(talk.database)
+  const book = books.find(({ reportLanguage }) => reportLanguage === 'zh-CN')!
+  const { report } = await openOfficialReport(talk.database, book)
+  talk.references = [{ type: 'research_report', reportId: report.id, sectionId: 'body', label: report.title }]
+  await talk.send(
+    'How does it begin?',
+    (messages) => {
+      const [, args = ''] = /read_research_report: (\{.*?\})\. Sections/.exec(JSON.stringify(messages))!
+      return {
+        calls: [{ name: 'read_research_report', args: JSON.parse(args.replaceAll('\\"', '"')) as object }],
+      }
+    },
+    { text: ['So.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers().at(-1)).toContain('该说的话八年前就说完了')
+  talk.references = []
 })
 
 test('it reads an official template by its title, in the language of the conversation', async () => {

@@ -8,7 +8,7 @@ import { useTranslation } from '../../../../shell/index.ts'
 import { referenceTo } from './reference-to.ts'
 import { ReportProjectDialog } from './report-project-dialog.tsx'
 
-type ReportInUse = Pick<ResearchReport, 'id' | 'title' | 'templates'>
+type ReportInUse = Pick<ResearchReport, 'id' | 'title' | 'templates' | 'origin'>
 
 /** What can be made of a report. Each way prepares a message, which its author sends. */
 export function ReportActions({ report }: { report: ReportInUse }) {
@@ -46,11 +46,16 @@ export function ReportActions({ report }: { report: ReportInUse }) {
             icon: WandSparkles,
             onClick: () => setImproving(true),
           },
-          {
-            label: t('reportReader.extractTemplate'),
-            icon: Layers,
-            onClick: () => begin('/extract-template '),
-          },
+          // An official one has its template with it.
+          ...(report.origin === 'official'
+            ? []
+            : [
+                {
+                  label: t('reportReader.extractTemplate'),
+                  icon: Layers,
+                  onClick: () => begin('/extract-template '),
+                },
+              ]),
           {
             label: t('researchReferences.discuss'),
             icon: MessageCircle,
