@@ -12,6 +12,8 @@ afterAll(() => computer.dispose())
 test('an official report is read with the template made from it, which becomes the author’s own', async () => {
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
+  await page.getByRole('combobox', { name: 'From' }).click()
+  await page.getByRole('option', { name: 'Official reports' }).click()
   await page.getByRole('link', { name: /Persuasion/ }).waitFor()
   expect(await accessibilityFaultsOf(page)).toEqual([])
   await page.getByRole('link', { name: /Persuasion/ }).click()
@@ -47,6 +49,8 @@ test('without its service the program still has every official report and templa
   })
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
+  // As it was chosen last.
+  await page.getByRole('combobox', { name: 'From' }).getByText('Official reports').waitFor()
   await page.getByRole('link', { name: /Persuasion/ }).click()
   await page.getByText('Writing template made from this report').waitFor()
   await page.getByRole('button', { name: 'Back', exact: true }).first().click()
