@@ -106,15 +106,27 @@ test('two windows read an old list at once, one of them renews it, and then all 
   expect([service.calls, pushes]).toEqual([2, 2])
 })
 
+const cover = { assetId: idOf('cover', 1), coverRevision: '1', width: 120, height: 180 }
+/** By what is wrong with them. */
+const WRONG_CHARTS: Record<string, Parameters<TestCatalogue['publish']>[0]['entries']> = {
+  'ranks-repeat': { 3: { rank: 2 } },
+  'ranks-end-at-50': { 50: { rank: 51 } },
+  'book-repeats': { 3: { bookId: idOf('book', 1) } },
+  'address-is-not-safe': { 3: { url: 'http://harbour.example/3' } },
+  'picture-is-too-wide': { 3: { cover: { ...cover, width: 1201 } } },
+  'picture-has-no-revision': { 3: { cover: { ...cover, coverRevision: '-1' } } },
+}
+
 test('a chart that is wrong keeps no other away, and those that went leave nothing behind', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   await catalogue.publish({ id: 'most-read' })
-  await catalogue.publish({ id: 'new', entries: { 3: { url: 'http://harbour.example/3' } } })
-  await catalogue.publish({ id: 'short', length: 7 })
+  await catalogue.publish({ id: 'short', length: 7, entries: { 7: { rank: 9 } } })
+  for (const [id, entries] of Object.entries(WRONG_CHARTS)) await catalogue.publish({ id, entries })
   expect((await list()).map(({ id }) => id)).toEqual(['most-read', 'short'])
-  expect(warn.mock.calls).toEqual([
-    [expect.stringMatching(/^\[web\] A published chart is left out .*chart=new/)],
-  ])
+  const told = warn.mock.calls.map(
+    ([line]) => /^\[web\] A published chart is left out .*chart=(\S+)/.exec(String(line))?.[1],
+  )
+  expect(told.sort()).toEqual(Object.keys(WRONG_CHARTS).sort())
   warn.mockRestore()
   // The service gives only whole charts one by one.
   const short = { chartId: 'short', snapshotId: idOf('snapshot', 1) }
