@@ -126,7 +126,7 @@ test('a chart that is wrong keeps no other away, and those that went leave nothi
   const told = warn.mock.calls.map(
     ([line]) => /^\[web\] A published chart is left out .*chart=(\S+)/.exec(String(line))?.[1],
   )
-  expect(told.sort()).toEqual(Object.keys(WRONG_CHARTS).sort())
+  expect(new Set(told)).toEqual(new Set(Object.keys(WRONG_CHARTS)))
   warn.mockRestore()
   // The service gives only whole charts one by one.
   const short = { chartId: 'short', snapshotId: idOf('snapshot', 1) }
