@@ -1,7 +1,7 @@
 import type { DocumentKind } from '../../../../shared/assistant/index.ts'
 import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { parsedRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedRecord } from '../../../../shared/json.ts'
 import type { MessageKey, Translate } from '../../../shell/index.ts'
 import { textOf } from '../result.ts'
 
@@ -52,11 +52,16 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
   const proposed =
     interaction?.kind === 'approval' ? parsedRecord(interaction.inputPreview).target : undefined
   // Some calls name what they change by a sign that only the program can read.
-  const { title } = { ...(proposed as { title?: unknown }), ...parsedRecord(resultPreview) }
+  const { title, details } = {
+    ...(proposed as { title?: unknown; details?: unknown }),
+    ...parsedRecord(resultPreview),
+  }
+  // Settlements of earlier versions named their chapter here.
+  const { chapterTitle } = isRecord(details) ? details : {}
   const name = memberOf(head, 'name')
   return {
     kind,
-    title: UNTITLED.has(kind) ? undefined : (name ?? textOf(title)),
+    title: UNTITLED.has(kind) ? undefined : (name ?? textOf(title) ?? textOf(chapterTitle)),
     section: kind === 'pitch-section' ? PITCH_BRIEF_SECTION_KEYS.find((key) => key === name) : undefined,
   }
 }

@@ -200,12 +200,17 @@ test.each<[string, object, unknown, string, string?]>([
   ['prepare_chapter_sync', {}, { title: 'Rain', events: [{}, {}], states: [] }, 'to review: 2'],
   ['read_skill', { name: 'letters', reference: 'short' }, { body: 'x' }, 'letters/short'],
   ['list_skills', {}, { items: [] }, 'Look up a skill'],
-  ['manage_skill', { action: 'create', name: 'letters' }, { ok: true, status: 'draft' }, 'Change a skill'],
+  [
+    'manage_skill',
+    { action: 'create', name: 'letters' },
+    { ok: true, status: 'draft' },
+    'Change a skill · letters',
+  ],
   [
     'sync_chapter_story',
     { chapterId: 'c' },
     { ok: true, status: 'committed', details: { chapterTitle: 'Rain', syncedAt: 1 } },
-    'Note what changed in the story',
+    'Story record of Rain updated',
   ],
 ])('%s %j is told in a sentence', async (name, args, result, sentence, detail) => {
   expect(await show(name, args, result)).toContain(sentence)

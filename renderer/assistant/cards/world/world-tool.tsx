@@ -1,10 +1,12 @@
 import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { IconColor } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { Titled } from '../documents/index.ts'
 import { toolFailureKey } from '../failures.ts'
-import { hasFailed, isProposal } from '../result.ts'
+import { toolLabelKey } from '../registry.ts'
+import { hasFailed, isProposal, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { ChangeContent } from './change-content.tsx'
 import { type ChangeOutcome, changeOf, changeTitleKey } from './change-texts.ts'
@@ -26,16 +28,19 @@ export function WorldToolRenderer({ item }: { item: ToolItem }) {
   if (isProposal(item)) return <ProposalCard item={item} />
   const reason = interaction?.kind === 'approval' && interaction.reason
   const sign = SIGNS[outcome]
+  const called = outcome === 'done' && !change ? nameIn(item) : undefined
   return (
     <ToolDisclosure
       item={item}
       hasFailed={false}
       label={
-        change && (
+        change ? (
           <Titled
             textKey={changeTitleKey(change, outcome)}
             document={{ kind: undefined, title: namesOf(t, change) }}
           />
+        ) : (
+          called && `${t(toolLabelKey(item.toolName))} · ${called}`
         )
       }
       sign={sign}
@@ -51,6 +56,12 @@ export function WorldToolRenderer({ item }: { item: ToolItem }) {
       )}
     </ToolDisclosure>
   )
+}
+
+/** Earlier versions kept no more of a change than what it was called. */
+function nameIn({ argsText, resultPreview }: ToolItem): string | undefined {
+  const { displayName, name } = parsedRecord(argsText)
+  return [parsedRecord(resultPreview).title, displayName, name].map(textOf).find(Boolean)
 }
 
 function outcomeOf(item: ToolItem): ChangeOutcome {
