@@ -137,6 +137,7 @@ test.each(Object.keys(KILLED))(
 
 /** One after the other, each with words that nobody has saved. */
 const LEFT: Record<string, (page: Page) => Promise<void>> = {
+  'Where to go on': writingRoom,
   async 'Writing rules'(page) {
     await openNovel(page, 'settings')
     await button(page, 'Write rules').or(field(page, 'Writing rules')).first().click()

@@ -49,6 +49,16 @@ test('whoever types without a pause loses no more than a second when the browser
   expect((await loadPage()).readUnsaved('idea')?.value).toEqual({ words: 20 })
 })
 
+test('what was typed in the last moment of a page gets to the disk from the next one', async () => {
+  const page = await loadPage()
+  page.keepUnsaved('idea', 'A lamp')
+  vi.clearAllTimers() // the page ends, and nobody hears its last words
+  await loadPage()
+  await vi.advanceTimersByTimeAsync(1000)
+  forgetStorage()
+  expect((await loadPage()).readUnsaved('idea')?.value).toBe('A lamp')
+})
+
 test('what was saved does not come back, whoever of the two has forgotten it', async () => {
   const page = await loadPage()
   page.keepUnsaved('idea', 'A lamp')

@@ -95,7 +95,13 @@ export async function recallUnsaved(): Promise<void> {
   if (captureAccountStorage().owner === null) return
   try {
     await watchOtherWindows()
-    for (const text of await quillVane.listUnsavedTexts()) meetOnDisk(text)
+    const onDisk = await quillVane.listUnsavedTexts()
+    for (const text of onDisk) meetOnDisk(text)
+    // What was typed just before a page ended may not have got there.
+    const arrived = new Set(onDisk.map(({ key }) => key))
+    for (const key of accountStorage.keys())
+      if (!arrived.has(key) && KEPT.test(accountStorage.getItem(key) ?? ''))
+        handOverSoon({ key, ...keptOf(key) })
   } catch (error) {
     console.error('[unsaved-texts] only the storage of the page is known', error)
   }
@@ -126,6 +132,9 @@ function keptOf(key: string): Kept {
   const item = accountStorage.getItem(key)
   return homeless.get(key) ?? (item === null ? { keptAt: 0, json: null } : readItem(item))
 }
+
+/** Other things lie in the same storage. */
+const KEPT = /^\d{13} /
 
 /** The time, and behind a blank the text. Earlier versions have left texts without a time. */
 function readItem(item: string): Kept {
