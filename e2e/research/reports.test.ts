@@ -100,7 +100,7 @@ test('list and report shut nobody out in the dark either', async () => {
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.getByRole('link', { name: 'References', exact: true }).click()
   await page.getByRole('link', { name: '盐路' }).waitFor()
-  expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
+  expect(await accessibilityFaultsOf(page)).toEqual([])
   await openReport(page, '盐路')
   expect(await accessibilityFaultsOf(page, '.report')).toEqual([])
   await page.emulateMedia({ colorScheme: 'light' })

@@ -27,12 +27,7 @@ import { useOpeningMadeNovel } from './use-opening-made-novel.ts'
 
 /** The pane beside the page. */
 export function AssistantRail() {
-  return (
-    <>
-      <AiAssistantResizeHandle />
-      <AssistantPane isPage={false} />
-    </>
-  )
+  return <AssistantPane isPage={false} />
 }
 
 export function AssistantFullPage() {
@@ -62,6 +57,7 @@ function Conversation({ isPage }: { isPage: boolean }) {
       aria-label={t('nav.aiAssistant')}
       className={cn('flex h-full min-h-0 min-w-0 grow flex-col', !isPage && 'bg-(--color-background-body)')}
     >
+      {!isPage && <AiAssistantResizeHandle />}
       <AssistantPaneHeaderRow
         className={cn(isPage && 'border-b border-(--color-border)')}
         left={

@@ -38,7 +38,7 @@ export function PaneResizeHandle({
 }: PaneResizeHandleProps) {
   const handle = useRef<HTMLDivElement>(null)
   const getWidth = () =>
-    (pane ? pane.current : handle.current?.parentElement)?.getBoundingClientRect().width || width
+    (pane ? pane.current : handle.current?.offsetParent)?.getBoundingClientRect().width || width
   const { dragging, ...handlers } = usePanelResize({
     getWidth,
     getBounds: () => ({ min: limits.min, max: clamp(getRoom(getWidth()), limits.min, limits.max) }),
