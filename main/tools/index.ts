@@ -25,7 +25,12 @@ export { createAssistantTools } from './catalogue/registry.ts'
 export { findPlannedChapter } from './plans/names.ts'
 export { proseAuthorizationHash } from './plans/revision.ts'
 export { connectToolPorts } from './ports.ts'
-export { readStandingProse, replaceStandingProse, type StandingProse } from './documents/standing-prose.ts'
+export {
+  readProposedProse,
+  readStandingProse,
+  replaceStandingProse,
+  type StandingProse,
+} from './documents/standing-prose.ts'
 export { AnchorText, findPassage } from './documents/edits/anchors.ts'
 
 connectAssistantPorts({ createAssistantTools })

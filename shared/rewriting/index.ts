@@ -49,6 +49,7 @@ export interface ForkAddress extends RunIdentity {
 export const FORK_REFUSALS = [
   'anchor_not_found',
   'anchor_not_a_prose_write',
+  'anchor_already_settled',
   'anchor_context_expired',
   'anchor_protocol_unsupported',
   'baseline_drifted',
@@ -64,10 +65,12 @@ export interface ForkRefused {
 
 /** The chapter whose versions are wanted. */
 export interface TurnForkAnchor {
+  /** A pending write waits for its author, and the chapter doesn't say it yet. */
+  kind: 'pending_write' | 'committed_write'
   projectId: string
   chapterId: string
   chapterTitle: string
-  /** Who wrote what stands there now. */
+  /** Who wrote the first version. */
   model: WritingModel
 }
 

@@ -31,6 +31,7 @@ export { createProgressGuard, type ProgressGuard } from './progress.ts'
 export {
   type DomainOperation,
   enqueueToolObservation,
+  noteWrite,
   readDomainOperationReceipt,
   withDomainOperationReceipt,
   writeWithReceipt,

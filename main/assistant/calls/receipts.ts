@@ -19,15 +19,23 @@ export function writeWithReceipt<T>(
     assertActive()
     assertRunExecutionAllowed(connection, call.runId)
     const result = task(connection)
-    statement(
-      connection,
-      `INSERT INTO tool_write_receipts (tool_instance_id, run_id, tool_name, receipt_json, created_at)
-       VALUES (?, ?, ?, '{"writes":1}', ?)
-       ON CONFLICT (tool_instance_id) DO UPDATE
-       SET receipt_json = json_set(receipt_json, '$.writes', json_extract(receipt_json, '$.writes') + 1)`,
-    ).run(call.id, call.runId, call.toolName, systemEnv.now())
+    noteWrite(connection, call)
     return result
   })
+}
+
+/** The receipt of a write, in the transaction that writes. */
+export function noteWrite(
+  connection: Connection,
+  { id, runId, toolName }: Pick<ToolInstance, 'id' | 'runId' | 'toolName'>,
+): void {
+  statement(
+    connection,
+    `INSERT INTO tool_write_receipts (tool_instance_id, run_id, tool_name, receipt_json, created_at)
+     VALUES (?, ?, ?, '{"writes":1}', ?)
+     ON CONFLICT (tool_instance_id) DO UPDATE
+     SET receipt_json = json_set(receipt_json, '$.writes', json_extract(receipt_json, '$.writes') + 1)`,
+  ).run(id, runId, toolName, systemEnv.now())
 }
 
 /**

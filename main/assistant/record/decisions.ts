@@ -13,11 +13,13 @@ import {
   listToolInstances,
   readToolInstance,
   recordToolInstance,
+  resultToStore,
   setInteraction,
   storeAnswer,
   storeApproval,
   type ToolInstance,
 } from './tool-calls/tool-instances.ts'
+import { toolResultPreview } from './tool-calls/tool-results.ts'
 
 /**
  * What a run needs of its author. All that an answer asks is raised together, and the run waits for the last decision. The
@@ -144,6 +146,30 @@ export function answerAsk(
     refuse('No pending Ask to answer for this interaction.')
   append({ runId, eventType: 'ask_answered', payload: { toolCallId, answer } })
   return goOn(connection, runId)
+}
+
+/**
+ * Instead of the text that a call would write, its author has taken another one. That is a yes, and the call is done. Answers
+ * false when somebody has decided on it before.
+ */
+export function settleBySubstitution(
+  connection: Connection,
+  append: AppendRunEvent,
+  call: ToolInstance,
+  given: unknown,
+): boolean {
+  const { id: interactionId, runId, providerCallId: toolCallId } = call
+  const result = resultToStore(connection, call, given)
+  const decision = { kind: 'approval', approved: true, via: 'turn_fork_candidate' } as const
+  if (endedRun(connection, runId) || !storeAnswer(connection, interactionId, decision, result)) return false
+  append({ runId, eventType: 'approval_responded', payload: { toolCallId, interactionId, approved: true } })
+  append({
+    runId,
+    eventType: 'tool_call_result',
+    payload: { toolCallId, result: toolResultPreview(result) },
+  })
+  goOn(connection, runId)
+  return true
 }
 
 function endedRun(connection: Connection, runId: string): RunDecisionOutcome | undefined {

@@ -3,7 +3,14 @@ export { changeAgentSettings, getAgentSettings } from './sessions/agent-settings
 export { findSubmittedRun, submitAuthoredTurn } from './authored-turn.ts'
 export { checkoutMessage, listHelpersTakenBack } from './checkout.ts'
 export { closeRunRows, interruptNonTerminalRuns, type RunEnd } from './closure.ts'
-export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
+export {
+  answerAsk,
+  askAgain,
+  decideApproval,
+  type PendingDecision,
+  requestDecisions,
+  settleBySubstitution,
+} from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
 export {
   addGenerationAttemptUsage,

@@ -48,9 +48,14 @@ export function bindForkRequestEnvelope(runId: string): void {
   if (held.size > MAX_ENVELOPES) held.delete(oldest!)
 }
 
-/** Undefined once newer ones have taken its place, and after a start. */
+/**
+ * Also of a write that waits for its author, whose chapter says nothing of it yet. Undefined once newer ones have taken its
+ * place, and after a start.
+ */
 export const readForkRequestEnvelope = ({
   runId,
   stepSequence,
-}: Pick<ForkRequestEnvelope, 'runId' | 'stepSequence'>): ForkRequestEnvelope | undefined =>
-  held.get(envelopeKey(runId, stepSequence))
+}: Pick<ForkRequestEnvelope, 'runId' | 'stepSequence'>): ForkRequestEnvelope | undefined => {
+  const latest = pending.get(runId)
+  return latest?.stepSequence === stepSequence ? latest : held.get(envelopeKey(runId, stepSequence))
+}

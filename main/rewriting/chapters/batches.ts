@@ -3,6 +3,7 @@ import {
   type ForkStart,
   MAX_VERSIONS,
   type StartedFork,
+  type TurnForkAnchor,
   type TurnForkStreamEvent,
   type VariationHint,
   type WritingModel,
@@ -33,7 +34,7 @@ import { runForkCandidate } from './candidate.ts'
 type Credential = ReturnType<typeof requireUsableCredential>
 
 /** A whole version that may take the place of the one in the chapter. */
-export interface HeldCandidate {
+export interface HeldCandidate extends Pick<TurnForkAnchor, 'kind'> {
   content: string
   model: WritingModel
 }
@@ -162,7 +163,7 @@ async function writeCandidate(
       },
     })
     signal.throwIfAborted()
-    if (content !== undefined) batch.held.set(sessionId, { content, model })
+    if (content !== undefined) batch.held.set(sessionId, { content, model, kind: written.anchor.kind })
     await settle(content === undefined ? 'no_write' : 'completed')
     tell({ type: 'done', content: content ?? '' })
   } catch (error) {

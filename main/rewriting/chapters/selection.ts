@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { ForkAddress, ForkRefused } from '../../../shared/rewriting/index.ts'
 import { documentFailure } from '../../assistant/calls/index.ts'
+import { announceRunStates, requestRunContinuation } from '../../assistant/index.ts'
 import { type Connection, type LocalDatabase, logErrorMetadata, systemEnv } from '../../runtime/index.ts'
 import { replaceStandingProse } from '../../tools/index.ts'
 import { refused, resolveTurnForkAnchor } from './anchor.ts'
@@ -11,7 +12,10 @@ interface Selection extends ForkAddress {
   candidateId: string
 }
 
-/** Puts a version into the chapter in the place of the one that stands there. The other versions go. */
+/**
+ * Puts a version into the chapter in the place of the one that stands there, or was to. The other versions go, and a run that
+ * has waited for its author goes on.
+ */
 export async function commitForkSelection(
   database: LocalDatabase,
   selection: Selection,
@@ -19,7 +23,7 @@ export async function commitForkSelection(
   const { batchId, candidateId } = selection
   const chosen = findHeldCandidate(batchId, selection)
   if (!chosen) return refused('candidate_expired')
-  const written = await resolveTurnForkAnchor(database, selection)
+  const written = await resolveTurnForkAnchor(database, selection, { kind: chosen.kind })
   if (!written.ok) return written
   const { scope, call, standing } = written
   const { chapterId } = standing
@@ -31,11 +35,17 @@ export async function commitForkSelection(
         insertForkSelectionReceipt(connection, { ...receipt, ...revisions }),
     })
   } catch (error) {
-    if (documentFailure(error)?.code === 'CONFLICT') return refused('baseline_drifted')
+    const code = documentFailure(error)?.code
+    if (code === 'CONFLICT') return refused('baseline_drifted')
+    if (code === 'ALREADY_SETTLED') return refused('anchor_already_settled')
     logErrorMetadata('[rewriting] A version could not be put into its chapter', error, { ids: { chapterId } })
     return refused('write_failed')
   }
   cancelTurnForkBatch(batchId)
+  if (chosen.kind === 'pending_write') {
+    requestRunContinuation(database, call.runId)
+    announceRunStates()
+  }
   return { ok: true, chapterId }
 }
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { z } from 'zod'
 import { type Answer, callOf, resultOf } from '../../../backend/models/index.ts'
 import type { ForkStart, TurnForkStreamEvent } from '../../../shared/rewriting/index.ts'
+import { documentFailure } from '../../assistant/calls/index.ts'
 import { toolScopeOf } from '../../assistant/index.ts'
 import { loadToolGroups, readToolInstance } from '../../assistant/record/index.ts'
 import type { Page } from '../../ipc/index.ts'
@@ -9,6 +10,7 @@ import { createChapter, createProject, requireChapterDocumentService } from '../
 import { createAsset } from '../../story/index.ts'
 import {
   defineTool,
+  readProposedProse,
   readStandingProse,
   registerTools,
   replaceStandingProse,
@@ -151,6 +153,61 @@ test('whoever has typed a letter hears of it before anything is asked, and after
     ok: false,
     refusal: 'anchor_not_found',
   })
+})
+
+/** Proposes a chapter, and answers the call that waits for its author. */
+async function proposed(content: string) {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  await talk.send('Write it', write(content))
+  expect(await talk.settled()).toBe('waiting_user')
+  const [card] = await talk.cards()
+  return { ...talk.run, toolInstanceId: card!.interactionId }
+}
+
+test('instead of a chapter that waits for its author they may take another version, and the answer goes on', async () => {
+  const address = await proposed('Rain.')
+  const { ids, original } = await versionsOf({ ...address, totalCandidateCount: 2 }, write('Snow.'))
+  expect([original, await prose()]).toEqual(['Rain.', ''])
+  talk.answers = [{ text: ['Fine.'] }]
+  const choice = { ...address, batchId: 'b', candidateId: ids[0]! }
+  expect(await talk.ask('agentTurnForkSelect', choice)).toEqual({ ok: true, chapterId })
+  expect(await talk.settled()).toBe('completed')
+  expect([await prose(), await talk.cards()]).toEqual(['Snow.', []])
+  expect(talk.toolAnswers().at(-1)).toContain('another version')
+  expect(await talk.ask('aiAssistantGetChapterToolPreview', address)).toMatchObject({
+    before: '',
+    after: 'Snow.',
+    canUndo: true,
+  })
+  await talk.ask('aiAssistantUndoToolWrite', address)
+  expect(await prose()).toBe('')
+})
+
+test.each([true, false])(
+  'once the author has decided on a card (%s), no version takes the place of its text',
+  async (approved) => {
+    const address = await proposed('Rain.')
+    const { ids } = await versionsOf({ ...address, totalCandidateCount: 2 }, write('Snow.'))
+    talk.answers = [{ text: ['Fine.'] }]
+    await talk.decide(approved)
+    const choice = { ...address, batchId: 'b', candidateId: ids[0]! }
+    const settled = { ok: false, refusal: 'anchor_already_settled' }
+    expect(await talk.ask('agentTurnForkSelect', choice)).toEqual(settled)
+    expect(await prose()).toBe(approved ? 'Rain.' : '')
+  },
+)
+
+test('a card that is decided on in the moment in which a version is taken keeps its word', async () => {
+  const { toolInstanceId: interactionId, ...run } = await proposed('Rain.')
+  const scope = toolScopeOf(talk.database, talk.runId)
+  const call = talk.database.read((db) => readToolInstance(db, interactionId))!
+  const standing = await readProposedProse(scope, call)
+  talk.answers = [{ text: ['Fine.'] }]
+  await talk.ask('aiAssistantApprovalRespond', { ...run, interactionId, approved: false })
+  const taken = replaceStandingProse(scope, call, standing!, { text: 'Snow.', alsoWrite: () => {} })
+  expect(await taken.catch(documentFailure)).toMatchObject({ code: 'ALREADY_SETTLED' })
+  expect(await prose()).toBe('')
+  expect(await talk.settled()).toBe('completed')
 })
 
 test('a letter that is typed in the moment in which a version is taken stays', async () => {

@@ -1,19 +1,22 @@
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
-import { DocumentError } from '../../assistant/calls/index.ts'
+import { DocumentError, noteWrite, storedToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import {
   noteCommittedSubstitution,
   noteWrittenWords,
+  settleBySubstitution,
   type ToolInstance,
+  writeRunEvents,
 } from '../../assistant/record/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { changed, type PreparedWrite } from './change.ts'
 import { assertFits } from './edits/edits.ts'
 import { familyOf } from './families.ts'
 import { parseDocumentPath } from './paths.ts'
 import { findReceipt, type WriteReceipt } from './review.ts'
 
-/** What a call has written into a chapter, and still stands there word for word. */
+/** What a call has written into a chapter, and still stands there word for word; or what it would write. */
 export interface StandingProse {
   projectId: string
   chapterId: string
@@ -21,7 +24,10 @@ export interface StandingProse {
   /** What the chapter says before it: nothing, unless the call has written on. */
   before: string
   text: string
-  receipt: WriteReceipt
+  /** Which text that is, and its state in which another version may take the place of this one. */
+  receipt: Pick<WriteReceipt, 'kind' | 'path' | 'title' | 'locator' | 'revision'>
+  /** The call waits for its author, and the chapter says nothing of it yet. */
+  isProposed?: true
 }
 
 /** Null for a call that has written no chapter; undefined when somebody has changed the chapter since. */
@@ -42,12 +48,43 @@ export async function readStandingProse(
   return { ...place, before: now.text.slice(0, start), text: now.text.slice(start) }
 }
 
+/** The same of a call that waits for its author. */
+export async function readProposedProse(
+  scope: ToolScope,
+  call: ToolInstance,
+): Promise<StandingProse | null | undefined> {
+  // An answer that writes a chapter can hold calls of any other kind.
+  const prepared = scope.database.read((db) => storedToolIntent<Partial<PreparedWrite>>(db, call))
+  const { path, locator, revision } = prepared ?? {}
+  const { mode, content } = parseToolArgsJson(call.args).value ?? {}
+  if (!path || !revision || locator?.kind !== 'chapter' || typeof content !== 'string') return null
+  const family = familyOf(locator.kind)!
+  const now = await family.read(scope, path)
+  if (now.revision !== revision) return undefined
+  const isAppended = mode === 'append'
+  const { text } = changed(now.text, isAppended ? { added: content } : { content }, family)
+  const start = isAppended ? endOf(now.text) : 0
+  const [, projectId, , chapterId] = parseDocumentPath(path).segments
+  const { kind, name: title } = locator
+  return {
+    projectId: projectId!,
+    chapterId: chapterId!,
+    title,
+    before: text.slice(0, start),
+    text: text.slice(start),
+    receipt: { kind, path, title, locator, revision },
+    isProposed: true,
+  }
+}
+
+/** Where the next paragraph begins. */
+const endOf = (text: string): number => text.length + (!text || text.endsWith('\n') ? 0 : 1)
+
 /** Where begins what was written behind the text that was there. Undefined once nobody knows any more what that was. */
 function startOfPassage(scope: ToolScope, receipt: WriteReceipt): number | undefined {
   if (receipt.chosenText !== undefined) return Number(receipt.details.passageStart ?? 0)
   const before = familyOf(receipt.kind)?.overwritten?.(scope, receipt)
-  if (!before) return before === undefined ? undefined : 0
-  return before.length + (before.endsWith('\n') ? 0 : 1)
+  return before === undefined ? undefined : endOf(before)
 }
 
 interface Replacement {
@@ -58,7 +95,7 @@ interface Replacement {
 
 /**
  * Puts another version in the place of what a call has written, unless anybody has changed the chapter meanwhile. The call
- * tells of it from then on, and takes it back first.
+ * tells of it from then on, and takes it back first. One that waits for its author is done with it.
  */
 export async function replaceStandingProse(
   scope: ToolScope,
@@ -66,21 +103,23 @@ export async function replaceStandingProse(
   standing: StandingProse,
   { text, alsoWrite }: Replacement,
 ): Promise<void> {
-  const { before, chapterId, receipt } = standing
+  const { before, chapterId, receipt, isProposed } = standing
   const { kind, path, title, locator } = receipt
   const family = familyOf(kind)!
   const old = before + standing.text
   const chosenText = before + (family.mend?.(text, { start: before.length, end: old.length }, old) ?? text)
   assertFits(chosenText, family.format.maxChars)
-  if (chosenText === old) return
+  if (chosenText === old && !isProposed) return
+  let isChanged = true
   await family.write!(scope, path, {
     apply(now) {
       if (now.revision !== receipt.revision)
         throw new DocumentError('CONFLICT', 'The chapter has changed since this write.')
+      isChanged = chosenText !== now.text
       return chosenText
     },
     commit: (task) =>
-      scope.database.writeTransaction((connection) => {
+      writeRunEvents(scope.database, (connection, append) => {
         const base = bodyRevisionOf(connection, chapterId)
         const written = task(connection)
         const details = { ...written.details, ...(before && { passageStart: before.length }) }
@@ -91,7 +130,7 @@ export async function replaceStandingProse(
           path,
           title,
           locator,
-          changed: true,
+          changed: isChanged,
           revision: written.revision,
           details,
           wordCount: written.length?.wordCount,
@@ -99,8 +138,15 @@ export async function replaceStandingProse(
           modelView: { saved: true, locator, title },
         }
         const note = assistantRuntimeCopy[scope.language].versionChosen
-        noteCommittedSubstitution(connection, call, { result, note })
-        if (written.length) noteWrittenWords(connection, call, written.length.wordCount)
+        if (isProposed) {
+          const told = { ...result, modelView: { ...result.modelView, note } }
+          if (!settleBySubstitution(connection, append, call, told))
+            throw new DocumentError('ALREADY_SETTLED', 'The author has decided on this write before.')
+          noteWrite(connection, call)
+        } else {
+          noteCommittedSubstitution(connection, call, { result, note })
+          if (written.length) noteWrittenWords(connection, call, written.length.wordCount)
+        }
         alsoWrite(connection, { base, post: bodyRevisionOf(connection, chapterId) })
         return written
       }),

@@ -16,7 +16,7 @@ import {
 import { useDockStore } from '../dock/tabs/dock-store.ts'
 import { refreshConversation } from '../refresh-conversation.ts'
 
-/** The version that stands in the chapter is one of them, and finds its place among the others. */
+/** The version that stands in the chapter, or was to, is one of them, and finds its place among the others. */
 export const ORIGINAL_CANDIDATE_ID = 'original'
 
 export interface ForkBatch extends CandidateBatch {
@@ -116,14 +116,15 @@ async function ingestFork(
 /** Takes the version that is shown; from then on it is known who wrote which. */
 export async function selectFork(key: string): Promise<void> {
   const fork = forkOf(key)
-  const { projectId } = useForkStates.getState()[key]?.anchor ?? {}
+  const { projectId, kind } = useForkStates.getState()[key]?.anchor ?? {}
   changeState(key, { isLanding: true, refusal: undefined })
   const hasLanded = await fork.acceptActive({
     async land({ sessionId: candidateId }, { address, batchId }) {
-      if (candidateId === ORIGINAL_CANDIDATE_ID) return true
-      const landed = await quillVane
-        .turnForkSelect({ ...address, batchId, candidateId })
-        .catch(() => ({ ok: false, refusal: 'write_failed' }) as const)
+      const isOriginal = candidateId === ORIGINAL_CANDIDATE_ID
+      if (isOriginal && kind !== 'pending_write') return true
+      const landed = await (
+        isOriginal ? approveOriginal(address) : quillVane.turnForkSelect({ ...address, batchId, candidateId })
+      ).catch(() => ({ ok: false, refusal: 'write_failed' }) as const)
       if (!landed.ok) changeState(key, { refusal: landed.refusal })
       return landed.ok
     },
@@ -139,6 +140,15 @@ export async function selectFork(key: string): Promise<void> {
   if (!hasLanded) return
   release(key)
   if (taken) void refreshConversation(taken.address.sessionId)
+}
+
+/** It is written the way that it was proposed. */
+async function approveOriginal({ sessionId, runId, toolInstanceId: interactionId }: ForkAddress) {
+  const decision = { sessionId, runId, interactionId, approved: true }
+  const { outcome } = await quillVane.respondToAiAssistantApproval(decision)
+  return outcome === 'run_terminal'
+    ? ({ ok: false, refusal: 'anchor_already_settled' } as const)
+    : ({ ok: true } as const)
 }
 
 /** The main process forgets the versions; the page shows them on. */

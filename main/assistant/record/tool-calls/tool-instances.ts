@@ -203,17 +203,18 @@ export function storeApproval(
   )
 }
 
-/** The answer is the call's result: no body of a question ever runs. */
+/** What the author has said is the call's result: its tool never runs. Whoever comes second gets false. */
 export function storeAnswer(
   connection: Connection,
   id: string,
-  interaction: { kind: 'ask'; answer: string } & Record<string, unknown>,
+  interaction: { kind: InteractionKind } & Record<string, unknown>,
   result: unknown,
 ): boolean {
+  const waiting = interaction.kind === 'ask' ? 'ask_pending' : 'approval_required'
   return change(
     connection,
     id,
-    "lifecycle_status = 'ask_pending'",
+    `lifecycle_status = '${waiting}'`,
     `lifecycle_status = 'completed', execution_outcome = 'succeeded', interaction_json = @interaction, ${RESULT}`,
     { interaction: JSON.stringify(interaction), ...resultColumns(result) },
   )

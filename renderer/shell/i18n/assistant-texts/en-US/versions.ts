@@ -12,6 +12,7 @@ export const versions = {
   'ai.assistant.fork.refused.anchor_not_found': 'This change is no longer there.',
   'ai.assistant.fork.refused.anchor_not_a_prose_write':
     'There are more versions only of chapters that the assistant has written.',
+  'ai.assistant.fork.refused.anchor_already_settled': 'This change has been decided on already.',
   'ai.assistant.fork.refused.anchor_context_expired':
     'The assistant no longer knows how this chapter was asked for, so there are no more versions of it.',
   'ai.assistant.fork.refused.anchor_protocol_unsupported':

@@ -12,6 +12,7 @@ export const versions = {
   'ai.assistant.fork.refused.anchor_not_found': 'この変更はもうありません。',
   'ai.assistant.fork.refused.anchor_not_a_prose_write':
     '別案を見られるのは、アシスタントが書いた章だけです。',
+  'ai.assistant.fork.refused.anchor_already_settled': 'この変更はすでに処理されています。',
   'ai.assistant.fork.refused.anchor_context_expired':
     'この章を書いたときの文脈が残っていないため、別案を作れません。',
   'ai.assistant.fork.refused.anchor_protocol_unsupported':

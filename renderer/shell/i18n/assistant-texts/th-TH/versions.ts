@@ -11,6 +11,7 @@ export const versions = {
   'ai.assistant.fork.landed': 'คุณเลือกฉบับนี้แล้ว',
   'ai.assistant.fork.refused.anchor_not_found': 'การเปลี่ยนแปลงนี้ไม่มีอยู่แล้ว',
   'ai.assistant.fork.refused.anchor_not_a_prose_write': 'ดูฉบับอื่นได้เฉพาะตอนที่ผู้ช่วยเขียน',
+  'ai.assistant.fork.refused.anchor_already_settled': 'การเปลี่ยนแปลงนี้ได้รับการตัดสินใจไปแล้ว',
   'ai.assistant.fork.refused.anchor_context_expired': 'ไม่มีบริบทขณะเขียนตอนดังกล่าวเหลืออยู่ จึงดูฉบับอื่นไม่ได้',
   'ai.assistant.fork.refused.anchor_protocol_unsupported': 'อินเทอร์เฟซของโมเดลนี้ยังไม่รองรับการดูฉบับอื่น',
   'ai.assistant.fork.refused.baseline_drifted': 'เนื้อหาถูกแก้ไขแล้ว โปรดให้ผู้ช่วยเขียนใหม่จากเนื้อหาล่าสุด',

@@ -11,6 +11,7 @@ export const versions = {
   'ai.assistant.fork.landed': 'Bạn đã chọn bản này.',
   'ai.assistant.fork.refused.anchor_not_found': 'Thay đổi này không còn nữa.',
   'ai.assistant.fork.refused.anchor_not_a_prose_write': 'Chỉ chương do trợ lý viết mới có thêm bản khác.',
+  'ai.assistant.fork.refused.anchor_already_settled': 'Thay đổi này đã được quyết định rồi.',
   'ai.assistant.fork.refused.anchor_context_expired':
     'Ngữ cảnh lúc viết chương này không còn, nên không thể có thêm bản khác.',
   'ai.assistant.fork.refused.anchor_protocol_unsupported':

@@ -9,6 +9,7 @@ export const versions = {
   'ai.assistant.fork.landed': '你选了这一版。',
   'ai.assistant.fork.refused.anchor_not_found': '这条工具调用已不存在。',
   'ai.assistant.fork.refused.anchor_not_a_prose_write': '只有正文写作调用可以再看几版。',
+  'ai.assistant.fork.refused.anchor_already_settled': '这次写入已经处理过了。',
   'ai.assistant.fork.refused.anchor_context_expired': '这一轮的生成上下文已不在，无法再看几版。',
   'ai.assistant.fork.refused.anchor_protocol_unsupported': '当前模型接口暂不支持再看几版。',
   'ai.assistant.fork.refused.baseline_drifted': '正文已被修改，请基于最新正文重新生成。',

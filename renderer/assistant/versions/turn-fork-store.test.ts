@@ -1,0 +1,47 @@
+import { renderHook } from '@testing-library/react'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { loadAssistantTexts } from '../../shell/index.ts'
+import {
+  forkAnchorKey,
+  openFork,
+  ORIGINAL_CANDIDATE_ID,
+  selectFork,
+  useForkState,
+} from './turn-fork-store.ts'
+
+const bridge = vi.hoisted(() => ({
+  turnForkStart: vi.fn(),
+  turnForkCancel: vi.fn(async () => ({ cancelled: 0 })),
+  respondToAiAssistantApproval: vi.fn(),
+  recordModelPick: vi.fn(async () => {}),
+  joinAiAssistantRun: vi.fn(async () => []),
+}))
+vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
+beforeAll(loadAssistantTexts)
+
+const model = { providerId: 'p', modelId: 'm', providerName: 'Mine' }
+
+const taken = { landedId: ORIGINAL_CANDIDATE_ID }
+
+test.each([
+  ['waits for its author is written with their yes', 'pending_write', 'recorded', taken],
+  [
+    'nobody waits for any longer stays unwritten',
+    'pending_write',
+    'run_terminal',
+    { landedId: undefined, refusal: 'anchor_already_settled' },
+  ],
+  ['stands in its chapter stays there', 'committed_write', null, taken],
+] as const)('a first version that %s', async (_, kind, outcome, state) => {
+  const address = { sessionId: 's', runId: 'r', toolInstanceId: `${kind} ${outcome}` }
+  const key = forkAnchorKey(address)
+  const anchor = { kind, projectId: 'n', chapterId: 'c', chapterTitle: 'Ebb', model }
+  const started = { ok: true, anchor, originalContent: 'Rain.', candidates: [], unsubscribe: () => {} }
+  bridge.turnForkStart.mockResolvedValue(started)
+  bridge.respondToAiAssistantApproval.mockReset().mockResolvedValue({ outcome })
+  await openFork(address, { totalCandidateCount: 2, models: [] })
+  await selectFork(key)
+  const decision = { sessionId: 's', runId: 'r', interactionId: address.toolInstanceId, approved: true }
+  expect(bridge.respondToAiAssistantApproval.mock.calls).toEqual(outcome ? [[decision]] : [])
+  expect(renderHook(() => useForkState(key)).result.current).toMatchObject(state)
+})
