@@ -12,6 +12,11 @@ afterAll(() => computer.dispose())
 test('an official report is read with the template made from it, which becomes the author’s own', async () => {
   const { page } = program
   await page.getByRole('link', { name: 'References' }).click()
+  await page.getByRole('tab', { name: 'Writing templates' }).click()
+  // Who has none of their own is led to those that are there.
+  await page.getByRole('button', { name: 'Official templates' }).click()
+  await page.getByRole('link', { name: /The one she sent away/ }).waitFor()
+  await page.getByRole('tab', { name: 'Research reports' }).click()
   await page.getByRole('combobox', { name: 'From' }).click()
   await page.getByRole('option', { name: 'Official reports' }).click()
   await page.getByRole('link', { name: /Persuasion/ }).waitFor()

@@ -1,5 +1,6 @@
-import { Link, useSearch } from '@tanstack/react-router'
+import { Link, useNavigate, useSearch } from '@tanstack/react-router'
 import type { TemplateSummary } from '../../../../shared/templates/index.ts'
+import { Button } from '../../../kit/index.ts'
 import {
   Delayed,
   ErrorState,
@@ -23,6 +24,7 @@ export function TemplateLibrary() {
 /** The author's own templates, the one changed last first. */
 function OwnTemplates() {
   const { t } = useTranslation()
+  const navigate = useNavigate()
   const { templatePages = [], researchQuery: query = '' } = useSearch({ from: '/references' })
   const cursor = templatePages.at(-1)
   const { value, error, refresh } = useRead(
@@ -40,7 +42,17 @@ function OwnTemplates() {
       )}
       {value?.items.length === 0 && (
         <p className="mt-4 text-(--color-text-secondary)">
-          {t(query ? 'templates.list.noMatches' : 'templates.list.empty')}
+          {t(query ? 'templates.list.noMatches' : 'templates.list.empty')}{' '}
+          <Button
+            variant="link"
+            label={t('official.templates.official')}
+            onClick={() =>
+              void navigate({
+                to: '/references',
+                search: ({ view, researchQuery }) => ({ view, researchQuery, templateOrigin: 'official' }),
+              })
+            }
+          />
         </p>
       )}
       <ul className="mt-2 grid gap-x-6 @min-[760px]:grid-cols-2">
