@@ -14,6 +14,7 @@ import {
   deleteSettings,
   type LocalDatabase,
   SETTING_KEYS,
+  statement,
   warnErrorMetadata,
 } from '../../runtime/index.ts'
 import { readCachedCatalogue, readCachedEdition, storeCatalogue, storedCatalogue } from './cached.ts'
@@ -144,43 +145,58 @@ export async function readRanking(
   return database.read((connection) => attachPersonalReports(connection, [chart])[0]!)
 }
 
-/** Of the books of a snapshot, or of a report. Neither ever changes, and both are looked at each time that charts are opened. */
-const identities = new Map<string, string[]>()
-const MAX_IDENTITIES = 2000
+interface OwnReports {
+  reports: PersonalReport[]
+  /** By the book that they were matched to, and by its title and author. */
+  byBook: Map<string, PersonalReport[]>
+  writes: unknown
+}
 
-function identitiesOf(id: string, books: readonly { title: string; author: string }[]): string[] {
-  const known = identities.get(id)
-  if (known) return known
-  if (identities.size >= MAX_IDENTITIES) identities.clear()
-  const found = books.map(({ title, author }) => researchBookIdentity(title, author))
-  identities.set(id, found)
+const ownReports = new WeakMap<Connection, OwnReports>()
+
+/** Read anew only after a write: all writes of an account go through this connection. */
+function findOwnReports(connection: Connection): OwnReports {
+  const writes = statement(connection, 'SELECT total_changes()').pluck().get()
+  const known = ownReports.get(connection)
+  if (known && known.writes === writes) return known
+  const reports = readPersonalReports(connection)
+  const byBook = new Map<string, PersonalReport[]>()
+  for (const report of reports) {
+    for (const key of [report.bookId ?? '', researchBookIdentity(report.bookTitle, report.bookAuthor)])
+      byBook.set(key, [...(byBook.get(key) ?? []), report])
+  }
+  const found = { reports, byBook, writes }
+  ownReports.set(connection, found)
   return found
 }
 
-/** Finds reports by the book that they were matched to, and by its title and author. */
+/** Of the books of a snapshot, which never change. */
+const identities = new Map<string, string[]>()
+const MAX_SNAPSHOTS = 200
+
+function identitiesOf({ snapshotId, entries }: RankingChart): string[] {
+  const known = identities.get(snapshotId)
+  if (known) return known
+  if (identities.size >= MAX_SNAPSHOTS) identities.clear()
+  const found = entries.map(({ title, author }) => researchBookIdentity(title, author))
+  identities.set(snapshotId, found)
+  return found
+}
+
 export function attachPersonalReports(connection: Connection, charts: RankingChart[]): RankingChart[] {
-  const reports = readPersonalReports(connection)
+  const { reports, byBook } = findOwnReports(connection)
   if (reports.length === 0) return charts
-  const known = new Map<string, PersonalReport[]>()
-  for (const report of reports) {
-    const { id, bookId, bookTitle: title, bookAuthor: author } = report
-    for (const key of [...identitiesOf(id, [{ title, author }]), ...(bookId ? [bookId] : [])]) {
-      const others = known.get(key)
-      if (others) others.push(report)
-      else known.set(key, [report])
-    }
-  }
   const withReports = (entry: RankingEntry, identity: string): RankingEntry => {
-    const byBook = known.get(entry.bookId)
-    const byOfficialBook = entry.official ? known.get(entry.official.bookId) : undefined
-    const byName = known.get(identity)
-    if (!byBook && !byOfficialBook && !byName) return entry
-    const found = new Set([...(byBook ?? []), ...(byOfficialBook ?? []), ...(byName ?? [])])
+    const ofBook = byBook.get(entry.bookId)
+    const ofOfficialBook = entry.official ? byBook.get(entry.official.bookId) : undefined
+    const ofName = byBook.get(identity)
+    if (!ofBook && !ofOfficialBook && !ofName) return entry
+    const found = new Set([...(ofBook ?? []), ...(ofOfficialBook ?? []), ...(ofName ?? [])])
     // In their order, the newest first.
     return { ...entry, reports: found.size > 1 ? reports.filter((report) => found.has(report)) : [...found] }
   }
   return charts.map((chart) => {
-    const names = identitiesOf(chart.snapshotId, chart.entries)
+    const names = identitiesOf(chart)
     return { ...chart, entries: chart.entries.map((entry, place) => withReports(entry, names[place]!)) }
   })
 }
