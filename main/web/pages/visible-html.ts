@@ -11,7 +11,7 @@ export interface ExtractedPageText {
   hasScripts: boolean
 }
 
-const TITLE_MAX_CHARS = 300
+export const TITLE_MAX_CHARS = 300
 const named = (names: string): ReadonlySet<string> => new Set(names.split(' '))
 
 /** What no reader sees. */
@@ -20,7 +20,7 @@ const UNSEEN = named(
     'canvas audio video desc metadata',
 )
 const UNSEEN_STYLE = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*(?:hidden|collapse))/i
-const BLOCKS = named(
+export const BLOCKS = named(
   'address article aside blockquote div dl dt dd fieldset figcaption figure footer form h1 h2 ' +
     'h3 h4 h5 h6 header li main nav ol p pre section table tr ul',
 )
