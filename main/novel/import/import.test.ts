@@ -196,6 +196,26 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'a text whose contents name the same chapters in each part',
+    txt(
+      'Contents\nPart One\nChapter 1\nPart Two\nChapter 1\nPart One\nChapter 1\nRain.\nPart Two\nChapter 1\nWind.',
+    ),
+    [
+      [undefined, 'Opening'],
+      ['Part One', 'Chapter 1'],
+      ['Part Two', 'Chapter 1'],
+    ],
+  ],
+  [
+    'a text with a motto for one of its parts',
+    txt('Part One\n“The sea is a door.”\nChapter 1\nRain.\nPart Two\nChapter 2\nWind.'),
+    [
+      ['Part One', 'Part One'],
+      [undefined, 'Chapter 1'],
+      ['Part Two', 'Chapter 2'],
+    ],
+  ],
+  [
     'books within parts',
     txt('PART I\n\nBOOK I\n\nChapter 1\n\nRain.\n\nBOOK II\n\nChapter 2\n\nSea.'),
     [

@@ -8,19 +8,24 @@ export interface FoundChapter extends ParsedChapter {
   volume?: string
 }
 
-/** A table of contents reads like a run of empty chapters, each of which comes again where it is told. */
+/** A table of contents reads like a run of empty chapters, which come again in the same order where they are told. */
 export function withoutContents(chapters: readonly ParsedChapter[]): readonly ParsedChapter[] {
+  const titles = chapters.map(({ title }) => title)
   const from = chapters.findIndex(({ body }) => body === '')
-  const listed = new Set<string>()
-  for (const { title, body } of chapters.slice(from)) {
-    if (body !== '' || listed.has(title)) break
-    listed.add(title)
+  const comeAgain = (end: number) => {
+    let at = end - 1
+    for (let entry = from; entry < end; entry++)
+      if ((at = titles.indexOf(titles[entry]!, at + 1)) < 0) return false
+    return true
   }
-  const told = chapters.slice(from + listed.size)
-  const isContents =
-    listed.size > 1 && [...listed].every((entry) => told.some(({ title }) => title === entry))
-  return isContents ? [...chapters.slice(0, from), ...told] : chapters
+  // The volume with which the text itself begins is empty, too.
+  let end = chapters.findIndex(({ body }, at) => at > from && body !== '')
+  while (end > from + 1 && !comeAgain(end)) end--
+  return end > from + 1 ? chapters.toSpliced(from, end - from) : chapters
 }
+
+/** What may stand below the name of a volume before its first chapter: a title, a motto. */
+const LONGEST_MOTTO = 400
 
 /** Headings that have nothing but chapters below them are no chapters: they name the book or a volume. */
 export function gatherVolumes(chapters: readonly ParsedChapter[], language: ProjectLanguage): FoundChapter[] {
@@ -43,15 +48,24 @@ export function gatherVolumes(chapters: readonly ParsedChapter[], language: Proj
     if (isOfVolume(chapter, next, next !== undefined && volumes.has(next))) volumes.add(chapter)
   }
 
+  /** What it says stays, as the first chapter of the volume. */
+  const hasMotto = (chapter: ParsedChapter, next: ParsedChapter | undefined) =>
+    next !== undefined &&
+    chapter.body.length <= LONGEST_MOTTO &&
+    isVolumeHeading(chapter.title, language) &&
+    !isVolumeHeading(next.title, language) &&
+    (isBelow(next, chapter) || isHeading(next.title, language))
+
   const found: FoundChapter[] = []
   let above: Pick<FoundChapter, 'book' | 'volume'> = {}
   chapters.forEach((chapter, at) => {
     const { title, body } = chapter
-    if (body === '' && chapters[at + 1] && isOfBook(chapter)) above = { book: title }
-    else if (volumes.has(chapter))
-      above = { ...above, volume: [above.volume, title].filter(Boolean).join(' · ') }
+    const next = chapters[at + 1]
+    const withVolume = () => ({ ...above, volume: [above.volume, title].filter(Boolean).join(' · ') })
+    if (body === '' && next && isOfBook(chapter)) above = { book: title }
+    else if (volumes.has(chapter)) above = withVolume()
     else {
-      found.push({ ...chapter, ...above })
+      found.push({ ...chapter, ...(hasMotto(chapter, next) ? withVolume() : above) })
       above = {}
     }
   })
