@@ -32,6 +32,11 @@ test('a page without a main part is read whole, and one that says next to nothin
   expect(() => extractReadableHtml(page('<p>'.repeat(100)), { maxElements: 50 })).toThrow(TooComplexPageError)
 })
 
+test('a page that is nested as deeply as it may be is read in a moment', { timeout: 20_000 }, () => {
+  const nested = `<p>${RAIN}</p>${'<article>'.repeat(29_000)}`
+  expect(extractReadableHtml(nested)).toMatchObject({ method: 'body-text', text: RAIN })
+})
+
 test('whoever knows better where the text is comes first, as long as they find one', () => {
   const body = page(`<main>${RAIN}</main>`)
   const readBy = (readContent: () => { title?: string; text: string } | null) =>

@@ -1,12 +1,19 @@
 import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
 import { cutText } from '../../../shared/text/index.ts'
-import { attributeOf, elementsOf, nodesOf, parsePage, textOf } from '../html.ts'
+import { attributeOf, elementsOf, nodesOf, parsePage, putAhead, textOf } from '../html.ts'
 import { BLOCKS, type ExtractedPageText, TITLE_MAX_CHARS } from './visible-html.ts'
 
 /** What stands around the main text of a page, or is none. */
 const NOISE = new Set(
   'script style noscript template iframe object embed svg form nav header footer aside'.split(' '),
 )
+
+/** Where the main text of a page stands, the likeliest first. */
+const CONTAINERS: ((element: Html.Element) => boolean)[] = [
+  ({ tagName }) => tagName === 'main',
+  ({ tagName }) => tagName === 'article',
+  (element) => attributeOf(element, 'role') === 'main',
+]
 
 interface ReadableText extends Omit<ExtractedPageText, 'hasScripts'> {
   /** Where it was found: "body-text" is everything that the page says. */
@@ -50,18 +57,24 @@ export function extractReadableHtml(
     const readable = content && found('readable-content', content.text, content.title || undefined)
     if (readable) return readable
   }
-  const left = [...elementsOf(withoutNoise(page, url))]
-  const isContainer: ((element: Html.Element) => boolean)[] = [
-    ({ tagName }) => tagName === 'main',
-    ({ tagName }) => tagName === 'article',
-    (element) => attributeOf(element, 'role') === 'main',
-  ]
-  for (const container of isContainer.flatMap((is) => left.filter(is))) {
-    const readable = found('semantic-container', textOf(container))
-    if (readable) return readable
-  }
-  const body = left.find(({ tagName }) => tagName === 'body')
+  withoutNoise(page, url)
+  for (const isContainer of CONTAINERS)
+    for (const container of outermost(page, isContainer)) {
+      const readable = found('semantic-container', textOf(container))
+      if (readable) return readable
+    }
+  const [body] = outermost(page, ({ tagName }) => tagName === 'body')
   return (body && found('body-text', textOf(body))) ?? null
+}
+
+/** What stands within another one says no more than that does. */
+function outermost(page: Html.Document, isWanted: (element: Html.Element) => boolean): Html.Element[] {
+  const found: Html.Element[] = []
+  const ahead: Html.Node[] = [page]
+  for (let node = ahead.pop(); node; node = ahead.pop())
+    if (tree.isElementNode(node) && isWanted(node)) found.push(node)
+    else putAhead(ahead, node)
+  return found
 }
 
 /** Changes the page: its texts stand in lines of their own then, and each link says where it leads. */
