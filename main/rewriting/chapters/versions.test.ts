@@ -42,6 +42,8 @@ const write = (content: string, name = 'Ebb'): Answer => ({
   calls: [{ name: 'replace_document', args: { kind: 'chapter', name, content } }],
 })
 const prose = async () => (await requireChapterDocumentService().readProse(chapterId)).text
+const authorWrites = (text: string) =>
+  requireChapterDocumentService().applyProseEdit(chapterId, { mode: 'append', text, writer: 'author' })
 const attempts = () =>
   talk.database.read((db) =>
     db.prepare('SELECT status, input_tokens AS input FROM ai_generation_attempts ORDER BY rowid').all(),
@@ -132,11 +134,7 @@ test('whoever has typed a letter hears of it before anything is asked, and after
   const address = await written('Rain.')
   const request = { ...address, totalCandidateCount: 3 }
   const { ids } = await versionsOf(request, write('Snow.'), write('Hail.'))
-  await requireChapterDocumentService().applyProseEdit(chapterId, {
-    mode: 'append',
-    text: 'Mine.',
-    writer: 'author',
-  })
+  await authorWrites('Mine.')
   const drifted = { ok: false, refusal: 'baseline_drifted' }
   expect(await talk.ask('agentTurnForkSelect', { ...address, batchId: 'b', candidateId: ids[1]! })).toEqual(
     drifted,
@@ -197,6 +195,31 @@ test.each([true, false])(
   },
 )
 
+test('a version can not be taken over what its author has typed since, and their card still waits', async () => {
+  const address = await proposed('Rain.')
+  const { ids } = await versionsOf({ ...address, totalCandidateCount: 2 }, write('Snow.'))
+  await authorWrites('Mine.')
+  const choice = { ...address, batchId: 'b', candidateId: ids[0]! }
+  const drifted = { ok: false, refusal: 'baseline_drifted' }
+  expect(await talk.ask('agentTurnForkSelect', choice)).toEqual(drifted)
+  expect([await prose(), await talk.status()]).toEqual(['Mine.', 'waiting_user'])
+})
+
+test('of a text that was to go on behind a chapter, a version takes the place of that part alone', async () => {
+  await authorWrites('Mine.')
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  await talk.send('Write on', callOf('read_document', { kind: 'chapter', name: 'Ebb' }), write('Rain.'))
+  await talk.settled()
+  const [card] = await talk.cards()
+  const scope = toolScopeOf(talk.database, talk.runId)
+  const whole = talk.database.read((db) => readToolInstance(db, card!.interactionId))!
+  const call = { ...whole, args: JSON.stringify({ mode: 'append', content: 'Rain.' }) }
+  const standing = await readProposedProse(scope, call)
+  expect(standing).toMatchObject({ before: 'Mine.\n', text: 'Rain.' })
+  await replaceStandingProse(scope, call, standing!, { text: 'Snow.', alsoWrite: () => {} })
+  expect(await prose()).toBe('Mine.\nSnow.')
+})
+
 test('a card that is decided on in the moment in which a version is taken keeps its word', async () => {
   const { toolInstanceId: interactionId, ...run } = await proposed('Rain.')
   const scope = toolScopeOf(talk.database, talk.runId)
@@ -215,8 +238,7 @@ test('a letter that is typed in the moment in which a version is taken stays', a
   const scope = toolScopeOf(talk.database, talk.runId)
   const call = talk.database.read((db) => readToolInstance(db, toolInstanceId))!
   const standing = await readStandingProse(scope, call)
-  const mine = { mode: 'append', text: 'Mine.', writer: 'author' } as const
-  await requireChapterDocumentService().applyProseEdit(chapterId, mine)
+  await authorWrites('Mine.')
   const taken = replaceStandingProse(scope, call, standing!, { text: 'Snow.', alsoWrite: () => {} })
   await expect(taken).rejects.toThrow()
   expect(await prose()).toBe('Rain.\nMine.')
