@@ -38,6 +38,9 @@ const LOCAL_REFERENCES = {
   plotline_proposals: 'source_chapter_id',
   project_open_state: 'last_open_chapter_id',
   chapter_corrections: 'chapter_id',
+  consistency_review_jobs: 'chapter_id',
+  consistency_scans: 'chapter_id',
+  chapter_beat_annotations: 'chapter_id',
 }
 
 /** Whose column is a list that names several. */
@@ -60,6 +63,10 @@ export function relinkSurvivors(
     }
     for (const [table, column] of Object.entries(LOCAL_REFERENCES))
       statement(connection, `UPDATE ${table} SET ${column} = ? WHERE ${column} = ?`).run(to, from)
+    statement(
+      connection,
+      'UPDATE notifications SET target_json = replace(target_json, @from, @to) WHERE instr(target_json, @from)',
+    ).run({ from, to })
     for (const table of ['plotline_asset_links', 'project_assets'] as const)
       renameKeys(connection, table, from, to, env)
   }

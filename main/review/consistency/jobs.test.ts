@@ -1,6 +1,13 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
-import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
+import {
+  accessToWords,
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+  requireChapterDocumentService,
+  restoreChapterRecovery,
+} from '../../novel/index.ts'
 import { type Connection, localDataPaths, runtimeAdmissionGate } from '../../runtime/index.ts'
 import { openAccountServices, patchAppPreferences } from '../../shell/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
@@ -88,6 +95,20 @@ test('a settled chapter is reviewed, and its author hears of it once', async () 
   await ended()
   expect(job()).toMatchObject({ status: 'completed', failureDetail: 'already_scanned' })
   expect(talk.server.requests).toHaveLength(1)
+})
+
+test('a chapter that comes back from the trash is still reviewed, and its notification leads to it', async () => {
+  talk.answers = [says([named('Good evening')])]
+  await settle()
+  begin()
+  await ended()
+  const words = accessToWords(() => talk.database)
+  await words.write((db) => deleteChaptersInTransaction(db, [chapterId]))
+  chapterId = await talk.database.writeTransaction((db) => restoreChapterRecovery(db, chapterId).chapterId)
+  expect(quotes()).toEqual(['Good evening'])
+  expect(await status()).toEqual({ consistencyStatus: 'completed', failureReason: null })
+  const notified = "SELECT target_json ->> 'chapterId' FROM notifications"
+  expect(read((db) => db.prepare(notified).pluck().all())).toEqual([chapterId])
 })
 
 test('a chapter that is settled again while the model works has one set of issues', async () => {

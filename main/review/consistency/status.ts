@@ -3,7 +3,7 @@ import { hashChapterContent } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { buildConsistencyReviewInput } from './input.ts'
-import { findLatestReviewJob, findReviewJob, hasFailed, type ReviewJob } from './jobs.ts'
+import { CHAPTER_NOT_FOUND, findLatestReviewJob, findReviewJob, hasFailed, type ReviewJob } from './jobs.ts'
 
 /** How the last review of a chapter stands to what the chapter says now. */
 export function readChapterReviewStatus(
@@ -22,8 +22,8 @@ export function readChapterReviewStatus(
 
 function statusOf(connection: Connection, job: ReviewJob, plainText: string): ChapterReviewStatus {
   if (job.status === 'pending') return 'pending'
-  // Reviews are wanted again by now.
-  if (job.status === 'skipped_disabled') return 'not_checked'
+  // Reviews are wanted again by now, or the chapter is back from the trash.
+  if (job.status === 'skipped_disabled' || job.failureDetail === CHAPTER_NOT_FOUND) return 'not_checked'
   if (job.failureDetail === 'skipped_empty')
     return job.chapterContentHash === hashChapterContent(plainText) ? 'skipped' : 'not_checked'
   if (hasFailed(job)) return 'failed'
