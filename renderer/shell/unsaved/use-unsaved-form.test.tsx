@@ -1,7 +1,9 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { selectAccountStorage } from '../account/account-storage.ts'
+import { keepUnsaved } from './unsaved-texts.ts'
 import { useUnsavedForm } from './use-unsaved-form.ts'
+import { isWrittenElsewhere, watchOtherWindows } from './written-elsewhere.ts'
 
 vi.mock('../quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: async () => {} } }))
 
@@ -17,4 +19,19 @@ test('what one window hears or closes leaves the words of another', () => {
   expect(later.current.fields.note).toBe('Fog and rain')
   act(() => later.current.end())
   expect(open().current.fields.note).toBe('Fog')
+})
+
+test('what a closed window has left is offered where the same form is open', async () => {
+  selectAccountStorage('mei')
+  await watchOtherWindows()
+  vi.resetModules()
+  const other = await import('./written-elsewhere.ts')
+  const close = other.holdUnsaved('rules')
+  keepUnsaved('rules', { changes: { text: 'Fog and rain' }, before: { text: 'Fog' } })
+  await vi.waitFor(() => expect(isWrittenElsewhere('rules')).toBe(true))
+  const { result: form } = renderHook(() => useUnsavedForm('rules', { text: 'Fog' }, ['text']))
+  expect(form.current.fields.text).toBe('Fog')
+  close()
+  await vi.waitFor(() => expect(form.current.fields.text).toBe('Fog and rain'), 5000)
+  expect(form.current.keptAt).toBeDefined()
 })

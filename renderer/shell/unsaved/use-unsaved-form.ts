@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isRecord } from '../../../shared/json.ts'
 import { hidesNews } from '../shared-ui/textarea.tsx'
 import { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved-texts.ts'
-import { holdUnsaved } from './written-elsewhere.ts'
+import { holdUnsaved, onLeftElsewhere } from './written-elsewhere.ts'
 
 export interface UnsavedForm<Fields> {
   /** As the author sees them. */
@@ -38,6 +38,9 @@ interface State<Fields> {
   unseen: UnsavedForm<Fields>['unseen']
 }
 
+/** What another window has saved or given up is known here a little after it has let go. */
+const SETTLED_MS = 1000
+
 /**
  * A form whose words outlive the page and the program until they are saved or given up. `stored` is what it opens with, and
  * `texts` names the fields that are too long to be replaced unseen, or tells them by their names where fields come and go.
@@ -60,6 +63,31 @@ export function useUnsavedForm<Fields extends object>(
 
   const isWritten = Object.keys(state.changes).length > 0
   useEffect(() => (isWritten ? holdUnsaved(key) : undefined), [key, isWritten])
+
+  // Another window was closed in the middle. Whatever is written here would take the place of its words.
+  const takeOver = useEffectEvent(() => {
+    const left = isEnded.current || isWritten ? undefined : readKept<Fields>(key)
+    if (!left) return
+    setKept(left)
+    ownAt.current = left.keptAt
+    latest.current = meet(
+      { known: { ...stored, ...left.before }, changes: left.changes, unseen: {} },
+      stored,
+      isText,
+    )
+    setState(latest.current)
+  })
+  useEffect(() => {
+    let settling: ReturnType<typeof setTimeout> | undefined
+    const stop = onLeftElsewhere(key, () => {
+      clearTimeout(settling)
+      settling = setTimeout(takeOver, SETTLED_MS)
+    })
+    return () => {
+      clearTimeout(settling)
+      stop()
+    }
+  }, [key])
 
   const go = (next: State<Fields>) => {
     latest.current = next

@@ -2,9 +2,9 @@
 // browser lets go of it together with the page that holds it.
 
 const PREFIX = 'quillVane_unsaved:'
-/** Two windows may write the same text, and each has a lock of its own. */
-const page = crypto.randomUUID()
-const keyOf = (lock: string) => lock.slice(PREFIX.length + page.length)
+/** Never the same twice: two windows may write one text, and whoever waits for a lock may sleep when it gets that. */
+const nameLock = (key: string) => `${PREFIX}${crypto.randomUUID()}${key}`
+const keyOf = (lock: string) => lock.slice(nameLock('').length)
 
 let channel: BroadcastChannel | undefined
 const otherWindows = () => (channel ??= new BroadcastChannel(PREFIX))
@@ -14,7 +14,7 @@ const held = new Set<string>()
 
 /** While this window has unsaved words under `key`, no other takes them for a rest. The result takes that back. */
 export function holdUnsaved(key: string): () => void {
-  const lock = `${PREFIX}${page}${key}`
+  const lock = nameLock(key)
   let release = () => {}
   const isWritten = new Promise<void>((resolve) => (release = resolve))
   void navigator.locks.request(lock, () => {
@@ -22,6 +22,17 @@ export function holdUnsaved(key: string): () => void {
     return isWritten
   })
   return release
+}
+
+const listeners = new Set<(key: string) => void>()
+
+/** Calls the function when another window shows no more unsaved words under `key`, be it that it has gone. The result takes that back. */
+export function onLeftElsewhere(key: string, listener: () => void): () => void {
+  const hear = (left: string) => {
+    if (left === key) listener()
+  }
+  listeners.add(hear)
+  return () => void listeners.delete(hear)
 }
 
 export const isWrittenElsewhere = (key: string): boolean => [...held].some((lock) => keyOf(lock) === key)
@@ -37,5 +48,8 @@ function watch(lock: string): void {
   if (held.has(lock)) return
   held.add(lock)
   // It is granted as soon as the other window has ended its text, or has ended itself.
-  void navigator.locks.request(lock, () => void held.delete(lock))
+  void navigator.locks.request(lock, () => {
+    held.delete(lock)
+    for (const hear of listeners) hear(keyOf(lock))
+  })
 }

@@ -52,7 +52,7 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
         {id !== 'timeline' && (
           <AiQualityNote
             topicId={id === 'foreshadow' ? 'foreshadow' : 'outline'}
-            className="max-w-120 pt-1.5 text-end @max-[760px]:hidden"
+            className="me-auto pt-1.5 @max-[760px]:hidden"
           />
         )}
         {id === 'timeline' && (

@@ -112,6 +112,16 @@ test('a text is saved when its author leaves it, and what they type meanwhile is
   await leave()
   await screen.findByText('Saved')
   expect(novel.chapters[0]!.outlineSummary).toBe('Nobody lights the lamp.')
+
+  // Whoever writes faster than it is saved is no stranger to their own words.
+  novel.held = new Promise((resolve) => (answer = resolve))
+  for (const text of ['The lamp is out.', 'The lamp burns.']) {
+    fireEvent.click(screen.getByRole('button', { name: /lamp.*\.$/ }))
+    type(text)
+    await leave()
+  }
+  await act(async () => answer())
+  await vi.waitFor(() => expect(novel.chapters[0]!.outlineSummary).toBe('The lamp burns.'))
   expect(screen.queryByText(/changed elsewhere/)).toBeNull()
 })
 
