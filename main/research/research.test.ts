@@ -4,10 +4,11 @@ import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
 import { getActiveAgentCommand, recordPorts } from '../assistant/record/index.ts'
 import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
 import { skillsSubsystem } from '../skills/index.ts'
+import { listTemplates } from '../templates/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { clearImportMaterials } from './books/held-texts.ts'
 import { ReferenceImportService } from './books/import-service.ts'
-import { deleteSource } from './deletion/handlers.ts'
+import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 
@@ -343,4 +344,59 @@ test('a template is made of a report once its author agrees, and goes on after a
   expect(talk.database.read((db) => getResearchReport(db, made!.id))?.templates).toMatchObject([
     { title: 'Nobody waits' },
   ])
+})
+
+test('whoever runs out of credit in the middle of a book goes on with it once there is some', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { status: 402, body: { error: { message: 'No credit left' } } },
+  )
+  expect(await talk.settled()).toBe('error')
+  talk.references = []
+  await talk.send(
+    'Go on',
+    { calls: [readChapter(2)] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers().at(-2)).toContain('ferry')
+  expect(talk.database.read(readPersonalReports)).toHaveLength(1)
+})
+
+test('a template that is made outlives its report, and nobody goes on with one that is not', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  const [{ id, title: name } = { id: '', title: '' }] = talk.database.read(readPersonalReports)
+  const person = {
+    name: 'manage_template_components',
+    args: { action: 'upsert', kind: 'asset', component: { type: 'character', name: 'Ann' } },
+  }
+  const begin = async (templateTitle: string, ...answers: ScriptedConversation['answers']) => {
+    const authorize = { name: 'authorize_research_template', args: { name, templateTitle } }
+    await talk.send('A template, please', { calls: [authorize] }, { calls: [person] }, ...answers)
+    await talk.settled()
+    await talk.decide(true)
+  }
+  await begin(
+    'Made',
+    { calls: [{ name: 'manage_template', args: { action: 'publish' } }] },
+    { text: ['Yes.'] },
+  )
+  await begin('Begun', { text: ['More tomorrow.'] })
+  await deleteResearchReport(talk.database, id)
+  await talk.send('Go on', { calls: [person] }, { text: ['A pity.'] })
+  await talk.settled()
+  expect(talk.results().at(-1)).toMatchObject({ code: 'REPORT_UNAVAILABLE' })
+  expect(talk.database.read((db) => listTemplates(db, {})).items).toMatchObject([{ title: 'Made' }])
 })

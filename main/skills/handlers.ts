@@ -9,6 +9,7 @@ import {
   listSkillBindings,
 } from './bindings/bindings.ts'
 import { resolveTurnSkills } from './bindings/turn-skills.ts'
+import { getUserSkillSyncStatus } from './copies/sync-status.ts'
 import { skillPorts } from './ports.ts'
 import { restoreBuiltInAgentSkill } from './shipped/seed-skills.ts'
 import { getAgentSkillById, listAgentSkills, listCommandSkills } from './store/read-skills.ts'
@@ -64,7 +65,10 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
     getDatabase().read((connection) => listAgentSkills(connection, input?.locale)),
   )
   answer('agentSkillGet', z.object({ id, locale }), (input) =>
-    getDatabase().read((connection) => getAgentSkillById(connection, input.id, input.locale)),
+    getDatabase().read((connection) => {
+      const skill = getAgentSkillById(connection, input.id, input.locale)
+      return skill && { ...skill, contentSyncStatus: getUserSkillSyncStatus(connection, skill.id) }
+    }),
   )
   answer('agentSkillListInvocableCommands', commandsInput, (input) =>
     getDatabase().read((connection) => {
@@ -101,6 +105,7 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
         const isAmong = (names: string[]) => skill !== null && names.includes(skill.name)
         return {
           ...binding,
+          contentSyncStatus: getUserSkillSyncStatus(connection, binding.skillRef),
           skill,
           truncated: isAmong(truncatedBoundSkills),
           isTooLong: isAmong(leftOut),

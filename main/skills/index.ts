@@ -20,6 +20,7 @@ export { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './b
 export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
 export { projectUserSkillContent } from './copies/arriving-copy.ts'
 export { joinSkillReferences } from './copies/join-references.ts'
+export { getUserSkillSyncStatus } from './copies/sync-status.ts'
 export {
   hasCompleteUserSkillManifest,
   recordResolvedSkillReference,

@@ -8,6 +8,7 @@ import { clearActivePlanSet, createAiAssistantSession, requireSession } from '..
 import { createChapter, createProject, requireChapterDocumentService } from '../novel/index.ts'
 import { rewritingSubsystem } from '../rewriting/index.ts'
 import { runtimeShutdownRegistry } from '../runtime/index.ts'
+import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
 import { toolsSubsystem } from '../tools/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { registerHelperKind, subagentsSubsystem } from './index.ts'
@@ -561,4 +562,24 @@ test('long mail comes over several requests, none of which brings more than fits
     .map(({ messages }) => messages.map(textOf).join('\n').match(/M\d潮/g)?.length ?? 0)
   expect(heard.at(-1)).toBe(5)
   expect(Math.max(...heard.map((count, request) => count - (heard[request - 1] ?? 0)))).toBe(2)
+})
+
+test('a helper writes in the way of its novel, and reads the skill that the author has started for it', async () => {
+  const skill = { name: 'letters', description: 'Letters.', targetAgents: ['writing' as const] }
+  await talk.database.writeTransaction((db) => {
+    const style = { ...skill, name: 'salt', category: 'style', bodyMarkdown: 'No weather.' }
+    const { id: skillId } = createAgentSkill(db, style)
+    activateSkillForProject(db, { projectId: requireSession(db, talk.sessionId).projectId!, skillId })
+    const started = { canAutoTrigger: false, canCommand: true, bodyMarkdown: 'First the envelope.' }
+    createAgentSkill(db, { ...skill, ...started })
+  })
+  says = {
+    'Find her letters': [callOf('read_skill', { names: ['letters'] }), report],
+    '/letters': [callOf('spawn_subagent', { instructions: 'Find her letters' })],
+  }
+  await write('/letters to his mother')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  const [first, second] = toldOf('Find her letters')
+  expect(JSON.stringify(first!.messages)).toContain('No weather.')
+  expect(JSON.stringify(second!.messages)).toContain('First the envelope.')
 })

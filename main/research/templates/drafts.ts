@@ -87,12 +87,21 @@ export function requireWritableDraft(
 ): TemplateDraft {
   const draft = requireTemplateDraft(connection, scope, draftId)
   if (draft.status === 'published') throw new DocumentError('READ_ONLY', 'Published templates are immutable.')
-  const isConsented =
-    draft.taskId === null ||
-    connection
-      .prepare('SELECT 1 FROM research_run_owners WHERE task_id = ? AND run_id = ?')
-      .get(draft.taskId, scope.runId) !== undefined
-  if (isConsented) return draft
+  if (draft.taskId === null) return draft
+  const { reportId, runId } = connection
+    .prepare(
+      `SELECT r.id AS reportId, o.run_id AS runId FROM deconstruction_tasks t
+         LEFT JOIN research_reports r ON r.id = t.report_revision_id
+         LEFT JOIN research_run_owners o ON o.task_id = t.id
+       WHERE t.id = ?`,
+    )
+    .get(draft.taskId) as { reportId: string | null; runId: string | null }
+  if (reportId === null)
+    throw new DocumentError(
+      'REPORT_UNAVAILABLE',
+      'The report of this template was deleted. Tell the author, who may want a template of their own design instead.',
+    )
+  if (runId === scope.runId) return draft
   throw new DocumentError(
     'SCOPE_DENIED',
     `Ask the author to approve template generation from this report first: authorize_research_template with the title "${draft.title}" continues this draft.`,

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { endAgentCommand } from '../../assistant/record/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
@@ -151,9 +150,7 @@ function provenanceOf(connection: Connection, taskId: string) {
   const reportId = connection
     .prepare('SELECT report_revision_id FROM deconstruction_tasks WHERE id = ?')
     .pluck()
-    .get(taskId) as string | null
-  const report = reportId && getResearchReport(connection, reportId)
-  if (!report) throw new DocumentError('REPORT_UNAVAILABLE', 'The report of this template was deleted.')
-  const { id: reportRevisionId, bookTitle, bookAuthor, snapshot } = report
+    .get(taskId) as string
+  const { id: reportRevisionId, bookTitle, bookAuthor, snapshot } = getResearchReport(connection, reportId)!
   return { reportRevisionId, bookTitle, bookAuthor, limitation: snapshot.scope?.limitation ?? '' }
 }

@@ -1,4 +1,4 @@
-import { type Connection, warnMetadata } from '../../runtime/index.ts'
+import { type Connection, noteChange, warnMetadata } from '../../runtime/index.ts'
 import { parseR2PointerKey } from '../../shell/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import { pushedBytes } from '../cloud/row-calls.ts'
@@ -184,6 +184,7 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
       deleteOperations(connection, coveredOperationIds(connection, operation))
       closeConflicts(connection, entity.entityType, row.localId, env)
     }
+    tellArrival(connection, accepted)
     deferOperations(
       connection,
       skipped.map(({ operation }) => operation),
@@ -246,5 +247,12 @@ async function retire(
     if (!session.isCurrent()) return
     const ids = batch.flatMap(({ operation }) => coveredOperationIds(connection, operation))
     markOperationsDead(connection, ids, env.now(), reason)
+    tellArrival(connection, batch)
   })
+}
+
+/** Pages of skills say which are still on their way. */
+function tellArrival(connection: Connection, batch: readonly WorkItem[]): void {
+  if (batch.some(({ row }) => row.entityType.startsWith('user_skill_')))
+    noteChange(connection, null, 'skills')
 }

@@ -1,11 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
+import { setPushTargets } from '../../ipc/index.ts'
 import { createChapter, createOutlineNode, createProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   createAgentSkill,
   deleteAgentSkill,
   getAgentSkillById,
+  getUserSkillSyncStatus,
   updateAgentSkill,
 } from '../../skills/index.ts'
 import { recordEntityUpdate } from '../outbox/index.ts'
@@ -178,4 +180,44 @@ test('a skill is on both computers, and of two references that were changed apar
   await train.do((db) => deleteAgentSkill(db, id))
   await sync(train, desk)
   expect(skill(desk)).toBeNull()
+})
+
+test('an author hears how far a skill is on its way, and of whatever stops it', async () => {
+  const home = SyncedComputer.withSyncOn(cloud)
+  const { id } = await home.do((db) =>
+    createAgentSkill(db, {
+      name: 'letters',
+      description: 'How letters are written.',
+      bodyMarkdown: 'First the hand.',
+      targetAgents: ['writing'],
+      references: [{ name: 'ink', description: 'More.', bodyMarkdown: 'Blue.' }],
+    }),
+  )
+  const status = () => home.db.read((db) => getUserSkillSyncStatus(db, id))
+  expect(status()).toBe('pending')
+  const push = vi.fn()
+  setPushTargets(() => [{ push }])
+  onTestFinished(() => setPushTargets(() => []))
+  await sync(home)
+  expect(status()).toBeUndefined()
+  expect(push).toHaveBeenCalledWith('dataChanged', { projectId: null, kinds: ['skills'] })
+
+  for (const [change, expected] of [
+    ['DELETE FROM user_skill_reference_contents', 'waiting'],
+    [`UPDATE user_skill_contents SET reference_manifest_json = '{'`, 'blocked'],
+    [
+      `INSERT INTO sync_conflicts (id, entity_table, entity_id, conflict_type, local_payload_json,
+         remote_payload_json, created_at)
+       VALUES ('c', 'user_skill_contents', '${id}', 'content-hash', '{}', '{}', 0)`,
+      'conflict',
+    ],
+    [`UPDATE sync_operations SET dead_at = 1, dead_reason = 'rejected'`, 'blocked'],
+    [`UPDATE sync_operations SET dead_reason = 'payload-limit'`, 'oversized'],
+  ] as const) {
+    await home.do((db) => {
+      if (change.includes('dead_at')) updateAgentSkill(db, { id, bodyMarkdown: 'First the ink.' })
+      db.exec(change)
+    })
+    expect(status()).toBe(expected)
+  }
 })

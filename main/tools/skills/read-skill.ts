@@ -7,7 +7,7 @@ import {
   readShownText,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { getActiveAgentCommand } from '../../assistant/record/index.ts'
+import { findFollowedCommand } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   getAgentSkillById,
@@ -93,7 +93,7 @@ async function loadText(scope: ToolScope, asked: string) {
 function findSkill(connection: Connection, scope: ToolScope, name: string) {
   const agent = skillAgentOf(scope)
   const command =
-    getActiveAgentCommand(connection, scope.sessionId)?.name === name
+    findFollowedCommand(connection, scope.sessionId) === name
       ? listCommandSkills(connection, agent).find((skill) => skill.name === name)?.skillId
       : undefined
   const bound = listBoundSkillRowIds(connection, scope.projectId)

@@ -39,6 +39,17 @@ export function getActiveAgentCommand(connection: Connection, sessionId: string)
   return name === null ? null : { name, projectId }
 }
 
+/** The command by which a conversation works; a helper works by that of whoever has sent it out. */
+export const findFollowedCommand = (connection: Connection, sessionId: string): string | null =>
+  connection
+    .prepare(
+      `SELECT coalesce(parent.active_command, own.active_command) FROM ai_assistant_sessions own
+         LEFT JOIN ai_assistant_sessions parent ON parent.id = own.parent_session_id
+       WHERE own.id = ?`,
+    )
+    .pluck()
+    .get(sessionId) as string | null
+
 /** The novel that a conversation has made last, and on which it works ever since; null when its author has deleted it. */
 export function findMadeProjectId(connection: Connection, sessionId: string): string | null {
   const { projectId = null } = readState(connection, sessionId) ?? {}

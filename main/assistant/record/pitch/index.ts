@@ -20,6 +20,7 @@ export {
   novelOfSession,
   returnToNovel,
   endAgentCommand,
+  findFollowedCommand,
   getActiveAgentCommand,
   setActiveCommandProject,
   takeOnNovel,

@@ -1,4 +1,4 @@
-import { Check, Lock } from 'lucide-react'
+import { Check, CloudAlert, CloudUpload, Lock, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import { Badge, type BadgeVariant, Heading, Icon, MultiSelector } from '../../../kit/index.ts'
@@ -26,7 +26,7 @@ interface SkillDetailHeaderProps {
 /** What a skill is, when the assistant uses it, and where. */
 export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDetailHeaderProps) {
   const { t } = useTranslation()
-  const { name, displayName, source, canAutoTrigger, targetAgents, shareStatus } = skill
+  const { name, displayName, source, canAutoTrigger, targetAgents, shareStatus, contentSyncStatus } = skill
   const novels = useBoundProjectCount(skill)
   const status = resolveSkillStatusPill(skill)
   const lockNote = skill.protected
@@ -40,13 +40,13 @@ export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDet
             {displayName || name}
           </Heading>
           {displayName && <Badge label={`/${name}`} className="font-(family-name:--font-family-code)" />}
-          {lockNote && (
-            <Tooltip content={lockNote}>
-              <span tabIndex={0} role="img" aria-label={lockNote} className="flex rounded-(--radius-inner)">
-                <Icon icon={Lock} color="secondary" />
-              </span>
-            </Tooltip>
+          {contentSyncStatus && (
+            <Mark
+              icon={['pending', 'waiting'].includes(contentSyncStatus) ? CloudUpload : CloudAlert}
+              note={t(`settings.skills.contentSync.${contentSyncStatus}`)}
+            />
           )}
+          {lockNote && <Mark icon={Lock} note={lockNote} />}
         </>
       }
       facts={
@@ -81,6 +81,14 @@ export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDet
     />
   )
 }
+
+const Mark = ({ icon, note }: { icon: LucideIcon; note: string }) => (
+  <Tooltip content={note}>
+    <span tabIndex={0} role="img" aria-label={note} className="flex rounded-(--radius-inner)">
+      <Icon icon={icon} color="secondary" />
+    </span>
+  </Tooltip>
+)
 
 /** The first that is true of it. */
 function resolveSkillStatusPill(skill: SkillDetail): { labelKey: MessageKey; variant: BadgeVariant } {

@@ -111,6 +111,9 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
 }
 
 function hintOf({ skill, binding }: NovelSkillRow, group: keyof NovelSkillGroups, t: Translate): string {
+  const status = binding?.contentSyncStatus
+  // That it is still to be sent concerns nobody here.
+  if (status && status !== 'pending') return t(`settings.skills.contentSync.${status}`)
   if (!skill) return t('novel.settings.skills.unresolvedHint')
   if (binding?.truncated) return t('novel.settings.skills.truncatedHint')
   if (binding?.isTooLong) return t('novel.settings.skills.tooLongHint')

@@ -72,6 +72,11 @@ export const skills = {
   'settings.skills.alwaysOn': 'Always on',
   'settings.skills.enabledOn': 'On',
   'settings.skills.enabledOff': 'Off',
+  'settings.skills.contentSync.oversized': 'Too long to sync. It is kept on this computer.',
+  'settings.skills.contentSync.blocked': 'The cloud refuses it. It is kept on this computer.',
+  'settings.skills.contentSync.conflict': 'Changed differently on two computers. Choose a text in the trash.',
+  'settings.skills.contentSync.waiting': 'Still on its way from the cloud.',
+  'settings.skills.contentSync.pending': 'Not synced yet',
   'settings.skills.takedown.statusLabel': 'Taken down',
   'settings.skills.protectedLockNote':
     'The assistant always follows it. It can’t be switched off or changed.',

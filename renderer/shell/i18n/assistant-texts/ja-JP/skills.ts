@@ -76,6 +76,12 @@ export const skills = {
   'settings.skills.alwaysOn': '常に有効',
   'settings.skills.enabledOn': '有効',
   'settings.skills.enabledOff': '無効',
+  'settings.skills.contentSync.oversized': '長すぎて同期できません。このコンピューターに保存されています。',
+  'settings.skills.contentSync.blocked': 'クラウドが受け付けません。このコンピューターに保存されています。',
+  'settings.skills.contentSync.conflict':
+    '2 台のコンピューターで違う内容に変更されました。ゴミ箱でどちらかを選んでください。',
+  'settings.skills.contentSync.waiting': 'まだクラウドから届いていません。',
+  'settings.skills.contentSync.pending': 'まだ同期されていません',
   'settings.skills.takedown.statusLabel': '公開停止',
   'settings.skills.protectedLockNote': 'アシスタントが常に守ります。無効にも変更もできません。',
   'settings.skills.builtInLockNote': '内蔵スキルは無効にできますが、内容は変更できません。',

@@ -70,6 +70,13 @@ export const skills = {
   'settings.skills.alwaysOn': 'Luôn bật',
   'settings.skills.enabledOn': 'Đang bật',
   'settings.skills.enabledOff': 'Đang tắt',
+  'settings.skills.contentSync.oversized':
+    'Quá dài nên không đồng bộ được. Kỹ năng vẫn được lưu trên máy này.',
+  'settings.skills.contentSync.blocked': 'Đám mây không nhận. Kỹ năng vẫn được lưu trên máy này.',
+  'settings.skills.contentSync.conflict':
+    'Được sửa khác nhau trên hai máy. Hãy chọn một bản trong thùng rác.',
+  'settings.skills.contentSync.waiting': 'Vẫn đang được tải về từ đám mây.',
+  'settings.skills.contentSync.pending': 'Chưa đồng bộ',
   'settings.skills.takedown.statusLabel': 'Đã bị gỡ',
   'settings.skills.protectedLockNote': 'Trợ lý luôn làm theo. Không thể tắt hay sửa.',
   'settings.skills.builtInLockNote': 'Kỹ năng có sẵn có thể tắt, nhưng không thể sửa nội dung.',
