@@ -36,6 +36,7 @@ import {
   StaleChapterWriteError,
   updateChapter,
 } from './index.ts'
+import { listLatestChapters } from './read-chapters.ts'
 
 let connection: Connection
 let projectId: string
@@ -61,6 +62,29 @@ const operations = (entityId: string) =>
     .prepare(`SELECT operation_type, next_version FROM sync_operations WHERE entity_id = ? ORDER BY rowid`)
     .raw()
     .all(entityId)
+
+test('whatever was written last comes first, on whichever computer, and a new title is no writing', () => {
+  const [one, two, three] = [create('One'), create('Two'), create('Three')].map(({ id }) => id)
+  const write = (id: string, here: number | null, elsewhere: number | null) =>
+    connection
+      .prepare(
+        `INSERT INTO chapter_yjs_sync_state (chapter_id, updated_at, last_local_edit_at, last_remote_edit_at)
+         VALUES (?, 0, ?, ?)
+         ON CONFLICT (chapter_id) DO UPDATE SET
+           last_local_edit_at = excluded.last_local_edit_at, last_remote_edit_at = excluded.last_remote_edit_at`,
+      )
+      .run(id, here, elsewhere)
+  write(one!, 2000, 4000)
+  write(two!, 3000, null)
+  now = 5000
+  updateChapter(connection, { id: three!, title: 'Ebb' }, env)
+  const latest = listLatestChapters(connection, projectId, 3)
+  expect(latest.map(({ id, writtenAt }) => [id, writtenAt])).toEqual([
+    [one, 4000],
+    [two, 3000],
+    [three, 1000],
+  ])
+})
 
 test('a new chapter is empty, has a volume and begins the day', () => {
   const first = create(' ')

@@ -1,6 +1,9 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { CONTEXT_MEMORY_BUDGETS } from '../../../shared/story/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { askAsPage } from '../../ipc/ask-as-page.ts'
+import { clearAccountIpcHandlers } from '../../ipc/index.ts'
+import { createProject } from '../../novel/index.ts'
+import { accountRuntime, type Connection, LocalDatabase } from '../../runtime/index.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import { AUTHOR } from './evidence.ts'
 import {
@@ -11,6 +14,7 @@ import {
   getUserMemorySummary,
   listAgentMemories,
   listUserMemories,
+  registerMemoryHandlers,
   selectUserMemories,
   selectVisibleProjectMemories,
   updateAgentMemory,
@@ -129,4 +133,24 @@ test('the context holds what is true at its chapter, the oldest first, as far as
     totalStored: 3,
     totalVisible: 3,
   })
+})
+
+test('a memory that changed while its author was writing it anew is not written over', async () => {
+  accountRuntime.select('anna')
+  const database = new LocalDatabase(':memory:')
+  registerMemoryHandlers(() => database)
+  onTestFinished(() => {
+    clearAccountIpcHandlers()
+    database.close()
+  })
+  const novel = await database.writeTransaction((db) => createProject(db, { title: 'Tides' }))
+  const memories = [
+    ['agentMemoryUpdate', await askAsPage('agentMemoryCreate', { projectId: novel.id, content: 'Rain' })],
+    ['userMemoryUpdate', await askAsPage('userMemoryCreate', { content: 'Rain' })],
+  ] as const
+  for (const [channel, { id }] of memories) {
+    const write = (content: string) => askAsPage(channel, { id, content, before: { content: 'Rain' } })
+    await expect(write('Fog')).resolves.toMatchObject({ content: 'Fog' })
+    await expect(write('Snow')).rejects.toThrow('ALREADY_EXISTS')
+  }
 })

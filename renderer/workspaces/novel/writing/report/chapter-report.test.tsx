@@ -238,6 +238,7 @@ test('the report is read again when the author pauses, not while they write', as
   news.tell('tides', 'prose')
   await vi.advanceTimersByTimeAsync(3000)
   expect(getReport).toHaveBeenCalledTimes(2)
+  news.tell('storms', 'prose')
   news.tell('tides', 'ledger')
   await vi.advanceTimersByTimeAsync(3000)
   vi.useRealTimers()
