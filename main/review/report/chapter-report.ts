@@ -6,7 +6,7 @@ import {
 import { type LintViolation, splitParagraphs } from '../../../shared/lint/index.ts'
 import type { ChapterReport, LintSummary } from '../../../shared/review/index.ts'
 import { localWordCount } from '../../../shared/text/index.ts'
-import { accessToWords } from '../../novel/index.ts'
+import { accessToWords, awaitChapterTexts } from '../../novel/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
 import { listChapterFindings, readChapterReviewStatus } from '../consistency/index.ts'
 import { buildLintConfigSnapshot, lintChapter } from '../lint/index.ts'
@@ -17,6 +17,7 @@ import {
   CHAPTER_WORD_COUNT_BAND,
   computeOpeningCheckup,
   isOpeningWindowChapter,
+  listOpeningChapterIds,
   readOpeningChapters,
 } from './opening-checkup.ts'
 import { readChapterProse } from './prose.ts'
@@ -28,6 +29,12 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
   const { config } = createLintEngine(database.read((db) => buildLintConfigSnapshot(db, { projectId })))
   const violations = await lintChapter(text, config)
   const isChinese = language === 'zh-CN'
+  const tellsOfOpening = isChinese && isOpeningWindowChapter(orderIndex)
+  if (tellsOfOpening)
+    await awaitChapterTexts(
+      database,
+      database.read((db) => listOpeningChapterIds(db, projectId)),
+    )
   const density = computeNarrativeDensityCurve(text)
   const chineseEnding = isChinese ? analyzeChapterEnding(text) : null
   const key = beatKeyOf(chapter)
@@ -49,20 +56,19 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
         hasStaleAnnotation: hasOtherBeatAnnotation(db, key),
         isTooShort: text.trim().length < MIN_ANNOTATABLE_CHARS,
       },
-      ...(isChinese &&
-        isOpeningWindowChapter(orderIndex) && {
-          openingCheckup: computeOpeningCheckup(
-            readOpeningChapters(db, projectId, {
-              chapterId,
-              orderIndex,
-              text,
-              density,
-              ending: chineseEnding,
-              beats: annotation?.beats ?? null,
-            }),
-            platform,
-          ),
-        }),
+      ...(tellsOfOpening && {
+        openingCheckup: computeOpeningCheckup(
+          readOpeningChapters(db, projectId, {
+            chapterId,
+            orderIndex,
+            text,
+            density,
+            ending: chineseEnding,
+            beats: annotation?.beats ?? null,
+          }),
+          platform,
+        ),
+      }),
     }
   })
 }

@@ -37,6 +37,12 @@ export interface OpeningChapter {
   beats: readonly ChapterBeat[] | null
 }
 
+const OPENING_CHAPTERS = `chapters
+  WHERE project_id = ? AND deleted_at IS NULL AND order_index BETWEEN 1 AND ${OPENING_WINDOW_MAX_ORDER_INDEX}`
+
+export const listOpeningChapterIds = (connection: Connection, projectId: string): string[] =>
+  statement(connection, `SELECT id FROM ${OPENING_CHAPTERS}`).pluck().all(projectId) as string[]
+
 /** The first chapters in their order; of the one at hand all is known already. */
 export function readOpeningChapters(
   connection: Connection,
@@ -45,8 +51,7 @@ export function readOpeningChapters(
 ): OpeningChapter[] {
   const rows = statement(
     connection,
-    `SELECT id AS chapterId, order_index AS orderIndex, coalesce(plain_text, '') AS text FROM chapters
-     WHERE project_id = ? AND deleted_at IS NULL AND order_index BETWEEN 1 AND ${OPENING_WINDOW_MAX_ORDER_INDEX}
+    `SELECT id AS chapterId, order_index AS orderIndex, coalesce(plain_text, '') AS text FROM ${OPENING_CHAPTERS}
      ORDER BY ${placeOf('chapters')}`,
   ).all(projectId) as Pick<OpeningChapter, 'chapterId' | 'orderIndex' | 'text'>[]
   return rows.map(({ chapterId, orderIndex, text }) => {

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
 import {
+  connectNovelPorts,
   createChapter,
   createProject,
   requireChapterDocumentService,
@@ -93,6 +94,16 @@ describe('a Chinese novel', () => {
     const before = await openingWords()
     await authorWrites('天亮了', chapterIds[1])
     expect(await openingWords()).toBe(before + 3)
+  })
+
+  test('an opening is not judged before all of its chapters have come from the cloud', async () => {
+    await talk.database.writeTransaction((db) =>
+      db
+        .prepare('UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL WHERE id = ?')
+        .run(chapterIds[2]),
+    )
+    onTestFinished(connectNovelPorts({ pullChapterTexts: async () => false }))
+    await expect(report()).rejects.toThrow('text_awaited')
   })
 
   test('beats are asked for once, and belong to the text that the model has read', async () => {

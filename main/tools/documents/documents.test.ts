@@ -1,10 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { DocumentKind } from '../../../shared/assistant/index.ts'
 import { digestOf } from '../../assistant/calls/index.ts'
 import {
+  connectNovelPorts,
+  createChapter,
   createProject,
   getProject,
   getProjectInstructions,
+  requireChapterDocumentService,
   upsertProjectInstructions,
 } from '../../novel/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
@@ -76,6 +79,22 @@ test('a document is found by its title or its words, and only what was read can 
   expect(JSON.stringify(words)).not.toContain(projectId)
   expect(unread).toMatchObject({ code: 'READ_REQUIRED' })
   expect(rules()).toBe(RULES)
+})
+
+test('words are also found in a chapter whose text was still in the cloud', async () => {
+  await talk.database.writeTransaction((db) => {
+    const { id } = createChapter(db, { projectId })
+    db.prepare('UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL WHERE id = ?').run(id)
+  })
+  const pullChapterTexts = async ([id]: readonly string[]) => {
+    disconnect()
+    await requireChapterDocumentService().applyProseEdit(id!, { mode: 'append', text: 'The lighthouse.' })
+    return true
+  }
+  const disconnect = connectNovelPorts({ pullChapterTexts })
+  onTestFinished(disconnect)
+  const [found] = await talk.call([find({ query: 'lighthouse', in: 'text' })])
+  expect(found).toMatchObject({ items: [{ read: { kind: 'chapter' } }] })
 })
 
 test('a text is replaced only when all of it was shown, and what it was stays with the call', async () => {

@@ -10,6 +10,7 @@ import {
 import { bindForkRequestEnvelope, publishNews, type ToolScope } from '../../../assistant/index.ts'
 import { markPlannedChapter } from '../../../assistant/record/index.ts'
 import {
+  awaitChapterTexts,
   type ChapterProse,
   hashChapterContent,
   placeOf,
@@ -50,6 +51,9 @@ export const chapterProse: DocumentFamily = {
   },
   handOverTyped: async () => applicationPorts.application?.handOverTyped(),
   async narrow(scope, documents, pattern) {
+    // Nothing is found in a text that is still on its way.
+    const chapterIds = documents.map(({ path }) => chapterIdOf(path))
+    await awaitChapterTexts(scope.database, chapterIds, { mayBeUnsent: true })
     // Stored texts have two breaks where the assistant reads one.
     if (pattern.source.includes('\\n')) return [...documents]
     const left: DocumentEntry[] = []
