@@ -77,12 +77,15 @@ function judge(held: StoredEntity, operation: MetadataOperation): Outcome {
   return held.version === version ? Outcome.CONFLICT : Outcome.ACCEPTED
 }
 
-/** Who has only put a novel in the bin has yet to hear that it is gone for good. */
-const isSame = (held: StoredEntity, { version, deleted, contentHash }: MetadataOperation) =>
+/**
+ * Who has only put a novel in the bin has yet to hear that it is gone for good. Deletions have no hash: two computers may have
+ * deleted the row with different words in it.
+ */
+const isSame = (held: StoredEntity, { version, deleted, contentHash, payload }: MetadataOperation) =>
   !held.isGone &&
   held.version === Number(version) &&
   Boolean(held.isDeleted) === deleted &&
-  (deleted || held.contentHash === contentHash)
+  (deleted ? held.payload === payload : held.contentHash === contentHash)
 
 /** What a row belongs to, by the column that says it. */
 const PARENTS = {

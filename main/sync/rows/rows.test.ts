@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { setPushTargets } from '../../ipc/index.ts'
-import { createChapter, createOutlineNode, createProject } from '../../novel/index.ts'
+import { createChapter, createOutlineNode, createProject, deleteProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   createAgentSkill,
@@ -10,7 +10,7 @@ import {
   getUserSkillSyncStatus,
   updateAgentSkill,
 } from '../../skills/index.ts'
-import { recordEntityUpdate } from '../outbox/index.ts'
+import { readFeedAnew, recordEntityUpdate } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
 let cloud: TestCloud
@@ -56,6 +56,43 @@ test('a chapter that is moved here and renamed there gets both', async () => {
     expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
     expect(kept(computer)).toEqual([])
   }
+})
+
+test('a novel that two computers have renamed and deleted at the same time has one name in the trash', async () => {
+  for (const [computer, title] of [
+    [desk, 'Ebb'],
+    [train, 'Flood'],
+  ] as const)
+    await computer.do((db) => {
+      const id = db.prepare('UPDATE projects SET title = ? RETURNING id').pluck().get(title) as string
+      recordEntityUpdate(db, 'projects', id)
+      deleteProject(db, id)
+    })
+  const { rows } = train.session
+  const push = rows.push.bind(rows)
+  vi.spyOn(rows, 'push').mockImplementationOnce(async (...sent) => {
+    await sync(desk)
+    return push(...sent)
+  })
+  await sync(train)
+  train.all('UPDATE sync_operations SET next_attempt_at = 0 RETURNING 1')
+  await sync(train)
+  const titles = [desk, train].map((computer) => computer.all('SELECT title FROM projects'))
+  expect(titles[0]).toEqual(titles[1])
+})
+
+test('a feed that is wanted anew while a page of it is on its way is read from its start', async () => {
+  await change(desk, 'title', 'The lamp')
+  await sync(desk)
+  const { rows } = train.session
+  const pull = rows.pull.bind(rows)
+  const pulled = vi.spyOn(rows, 'pull').mockImplementationOnce(async (...asked) => {
+    const page = await pull(...asked)
+    await train.do((db) => readFeedAnew(db))
+    return page
+  })
+  await sync(train)
+  expect(pulled.mock.calls[1]![1]).toBe('')
 })
 
 test('volumes and chapters that came from two computers have one order, and both leave it at that', async () => {
