@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import {
@@ -325,13 +322,7 @@ test('who deletes a novel without having read what is in the cloud of it gets it
 })
 
 test('a copied folder takes nothing away that was written in the other one', async () => {
-  const path = join(mkdtempSync(join(tmpdir(), 'copied-')), 'app.sqlite')
-  onTestFinished(() => rmSync(dirname(path), { recursive: true }))
-  writeFileSync(
-    path,
-    desk.db.read((db) => db.serialize()),
-  )
-  const copy = new SyncedComputer(cloud, path)
+  const copy = SyncedComputer.fromCopy(cloud, desk.copy())
   onTestFinished(() => copy.db.close())
   const added = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
   await desk.edit(chapterId, (editor) => editor.write('Nobody had asked.'))

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createGrpcTransport } from '@connectrpc/connect-node'
@@ -39,6 +39,7 @@ export class SyncedComputer {
   readonly news: PulledNews
   documents: ReturnType<typeof documentsOf>
   texts: ChapterTextCycle
+  #flushed: Buffer | undefined
 
   constructor({ userId, accessToken, backend }: SignedInAccount, databasePath = ':memory:') {
     this.db = new LocalDatabase(databasePath)
@@ -117,6 +118,46 @@ export class SyncedComputer {
 
   async read(chapterId: string): Promise<string> {
     return (await this.documents.getLiveBody(chapterId)).plainText
+  }
+
+  /** All that is on the disk. */
+  copy = (): Buffer => this.db.read((connection) => connection.serialize())
+
+  /** A computer that starts with such a copy. */
+  static fromCopy(account: SignedInAccount, copy: Buffer): SyncedComputer {
+    const folder = mkdtempSync(join(tmpdir(), 'copied-'))
+    const path = join(folder, 'app.sqlite')
+    writeFileSync(path, copy)
+    const computer = new SyncedComputer(account, path)
+    // What is open stays until it is closed.
+    rmSync(folder, { recursive: true })
+    return computer
+  }
+
+  /** Calls back behind every write, and says whether a power cut leaves it, too. */
+  onWrite(note: (isFlushed: boolean) => void): void {
+    const write = this.db.enqueueWrite.bind(this.db)
+    this.db.enqueueWrite = async (task, writeClass) => {
+      const result = await write(task, writeClass)
+      note(writeClass !== 'streamed')
+      return result
+    }
+  }
+
+  /** From now on it is known what a power cut would leave: everything up to the last write that was flushed. */
+  expectPowerCuts(): this {
+    this.#flushed = this.copy()
+    this.onWrite((isFlushed) => {
+      if (isFlushed) this.#flushed = this.copy()
+    })
+    return this
+  }
+
+  /** The computer as it starts again after its power was cut. */
+  afterPowerCut(account: SignedInAccount): SyncedComputer {
+    this.documents.dispose()
+    this.db.close()
+    return SyncedComputer.fromCopy(account, this.#flushed!).expectPowerCuts()
   }
 
   /** What only memory held is gone, as after a crash. */

@@ -84,6 +84,31 @@ test('a cloud that has lost everything gets all of it again, from whoever has it
   expect(late.all('SELECT 1 FROM chapters WHERE project_id = ?', projectId)).toHaveLength(2)
 })
 
+test('whenever the program dies during a sync, the next one brings what is missing, and nothing twice', async () => {
+  const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
+  const { chapterIds } = await writeNovel(desk, 'Tides')
+  await sync(desk, train)
+  const shared = chapterIds[0]!
+  await desk.edit(shared, (editor) => editor.write('From the desk.'))
+  const { chapterIds: added } = await writeNovel(desk, 'Storms')
+  await sync(desk)
+  await train.edit(shared, (editor) => editor.write('From the train.'))
+  const moments: Buffer[] = []
+  train.onWrite(() => moments.push(train.copy()))
+  await sync(train)
+
+  for (const [moment, copy] of moments.entries()) {
+    const again = SyncedComputer.fromCopy(cloud, copy)
+    await sync(again)
+    expect(titles(again).shelf.toSorted(), `moment ${moment}`).toEqual(['Storms', 'Tides'])
+    expect(await again.read(added[1]!)).toContain('Storms, Two.')
+    const text = await again.read(shared)
+    for (const line of ['Tides, One.', 'From the desk.', 'From the train.'])
+      expect(text.split(line), `moment ${moment}`).toHaveLength(2)
+    again.db.close()
+  }
+})
+
 test('single rows and texts that the cloud has lost are there again once somebody looks', async () => {
   const desk = new SyncedComputer(cloud)
   const { projectId, chapterIds } = await writeNovel(desk, 'Tides')

@@ -49,6 +49,7 @@ const DEEDS = {
   push: 15,
   'push unheard': 5,
   sync: 15,
+  'cut the power': 8,
   'begin anew': 1,
   'clean up': 2,
 }
@@ -95,7 +96,9 @@ class History {
 
   constructor(computers: number) {
     cloud.backend.cloud.beginDataset(cloud.userId)
-    this.computers = Array.from({ length: computers }, () => SyncedComputer.withSyncOn(cloud))
+    this.computers = Array.from({ length: computers }, () =>
+      SyncedComputer.withSyncOn(cloud).expectPowerCuts(),
+    )
   }
 
   newText = () => `text ${this.written++}.`
@@ -124,6 +127,7 @@ class History {
     } else if (does === 'begin anew') cloud.backend.cloud.beginDataset(cloud.userId)
     else if (does === 'clean up') cloud.backend.cloud.cleanUp(cloud.userId)
     else if (does === 'sync') await computer.syncRows()
+    else if (does === 'cut the power') this.computers[index] = computer.afterPowerCut(cloud)
     else if (does === 'pull' || does.startsWith('push')) {
       const sync = await openRowSync(computer.session, computer)
       cloud.backend.cloud.losesAnswer = (method) =>

@@ -26,6 +26,7 @@ const DEEDS = {
   'only send': 10,
   'send unheard': 5,
   restart: 4,
+  'cut the power': 6,
   compact: 6,
   leave: 2,
   'begin anew': 1,
@@ -51,7 +52,7 @@ class History {
 
   constructor(computers: number) {
     cloud.backend.cloud.beginDataset(cloud.userId)
-    this.computers = Array.from({ length: computers }, () => new SyncedComputer(cloud))
+    this.computers = Array.from({ length: computers }, () => new SyncedComputer(cloud).expectPowerCuts())
   }
 
   async begin(): Promise<void> {
@@ -70,6 +71,7 @@ class History {
   async live({ does, computer: index, place }: Step): Promise<void> {
     const computer = this.computers[index]!
     if (does === 'restart') return computer.restart()
+    if (does === 'cut the power') return void (this.computers[index] = computer.afterPowerCut(cloud))
     if (does === 'begin anew') {
       await this.settle()
       return cloud.backend.cloud.beginDataset(cloud.userId)
@@ -117,7 +119,7 @@ class History {
     computer.all('DELETE FROM sync_run_state RETURNING 1')
     await computer.syncTexts().catch(() => {})
     switches.isOut = () => false
-    const next = (this.computers[index] = new SyncedComputer(cloud))
+    const next = (this.computers[index] = new SyncedComputer(cloud).expectPowerCuts())
     for (const each of [computer, ...this.computers]) await each.syncRows()
     await this.sync(next, 'sync')
   }

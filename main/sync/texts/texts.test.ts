@@ -1,8 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
 import { closeDeletedChapters, Replica } from '../../novel/documents/novel-on-disk.ts'
@@ -234,15 +231,23 @@ test('words that a deletion takes along are back on the other computers, whether
   for (const computer of [desk, phone]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
 })
 
+test('words that arrive while their reader leaves are written nowhere', async () => {
+  await desk.edit(chapterId, (editor) => editor.write('The tide came in.'))
+  await desk.syncTexts()
+  let finish = () => {}
+  void train.db.enqueueWrite(() => new Promise<void>((resolve) => (finish = resolve)))
+  const waiting = vi.spyOn(train.db, 'enqueueWrite')
+  const pulled = expect(train.texts.pull(train.session, [chapterId])).rejects.toThrow()
+  await vi.waitFor(() => expect(waiting).toHaveBeenCalled())
+  train.session.revoke()
+  finish()
+  await pulled
+  expect(await train.read(chapterId)).not.toContain('came in')
+})
+
 test('in a copied folder unsent words are the same words', async () => {
   await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
-  const path = join(mkdtempSync(join(tmpdir(), 'copied-')), 'app.sqlite')
-  onTestFinished(() => rmSync(dirname(path), { recursive: true }))
-  writeFileSync(
-    path,
-    train.db.read((connection) => connection.serialize()),
-  )
-  const copy = new SyncedComputer(cloud, path)
+  const copy = SyncedComputer.fromCopy(cloud, train.copy())
   onTestFinished(() => copy.db.close())
   await desk.edit(chapterId, (editor) => editor.remove(firstParagraph(editor)))
   await desk.syncTexts()
