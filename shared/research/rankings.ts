@@ -29,7 +29,7 @@ export interface OfficialBook {
   tags: string[]
   scope: ReadingScope
   sourceUrl: string | null
-  template: OfficialTemplateSummary & { language: Language }
+  template: OfficialTemplateSummary
 }
 
 /** A report with the template made of it, as they were published together. */

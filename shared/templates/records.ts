@@ -1,4 +1,5 @@
 import type { ProjectLanguage } from '../novel/index.ts'
+import type { Language } from '../text/index.ts'
 import type { TemplateContent } from './content.ts'
 import type { TemplateProductCount } from './products.ts'
 import type { ResolvedTemplate } from './resolve.ts'
@@ -83,6 +84,7 @@ export interface OfficialTemplateSummary {
   title: string
   description: string
   sourceDisplay: string
+  language: Language
   contentHash: string
   sectionCount: number
 }

@@ -48,18 +48,17 @@ export class DiagnosticArchive {
     return this.#inOrder(() => this.#prune())
   }
 
-  /** The latest first. */
+  /** Those that can be read, the latest first. */
   async list(): Promise<CaptureFile[]> {
     const files = await this.#files()
     return files
-      .filter(({ isWhole }) => isWhole)
+      .filter((file) => file.isWhole && file.bytes <= DIAGNOSTIC_LIMITS.maxBytes && !this.#isOld(file))
       .map(({ id, modifiedAt, bytes }) => ({ id, modifiedAt, bytes }))
   }
 
   async read(id: string): Promise<DiagnosticArtifact> {
-    const file = (await this.list()).find((known) => known.id === id)
-    const isReadable = file && file.bytes <= DIAGNOSTIC_LIMITS.maxBytes && !this.#isOld(file)
-    const artifact = isReadable ? parsedJson(await readFile(this.#pathOf(id), 'utf8')) : undefined
+    const isThere = (await this.list()).some((known) => known.id === id)
+    const artifact = isThere ? parsedJson(await readFile(this.#pathOf(id), 'utf8')) : undefined
     const isWhole =
       isRecord(artifact) &&
       artifact.version === 1 &&

@@ -93,7 +93,12 @@ async function list(): Promise<string> {
   const lines: string[] = []
   for (const { archive, database } of accounts) {
     for (const { id } of await archive.list()) {
-      const { identity, startedAt, requests, fidelity } = await archive.read(id)
+      const artifact = await archive.read(id).catch(() => undefined)
+      if (!artifact) {
+        lines.push(`${shortId(id)}  (can't be read)`)
+        continue
+      }
+      const { identity, startedAt, requests, fidelity } = artifact
       const run = database
         .prepare(
           `SELECT coalesce(p.title, s.title) AS title, r.status, r.error_code AS errorCode

@@ -208,6 +208,7 @@ test('the latest captures stay for a week, and an export writes over nothing', a
   await expect(archive.read('../secrets')).rejects.toThrow()
   later = DIAGNOSTIC_LIMITS.retentionMs + MINUTES
   await expect(archive.read('capture-1')).rejects.toThrow('unavailable')
+  expect(await archive.list()).toEqual([])
   writeFileSync(join(paths.logsPath, 'harness-diagnostics', 'capture-1.json.x.tmp'), 'half')
   await archive.prune()
   expect(readdirSync(join(paths.logsPath, 'harness-diagnostics'))).toEqual([])

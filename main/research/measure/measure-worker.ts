@@ -1,6 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import type { ResearchAnalysis, ResearchReportStatistics } from '../../../shared/research/index.ts'
 import type { Language } from '../../../shared/text/index.ts'
+import { bookLanguage } from './book-language.ts'
 import type { ReadUnit } from './material.ts'
 import { measureResearchReport, reconcileReportStructure } from './measure.ts'
 import { assertReportSourceQuotes, QuotationMismatchError } from './quotations.ts'
@@ -8,6 +9,7 @@ import { assertReportSourceQuotes, QuotationMismatchError } from './quotations.t
 export interface MeasureJob {
   analysis: ResearchAnalysis
   material: readonly ReadUnit[]
+  /** Of the report; that of the book shows in its text. */
   language: Language
 }
 
@@ -26,7 +28,10 @@ export type MeasureAnswer =
 export function runMeasureJob({ analysis, material, language }: MeasureJob): MeasureAnswer {
   try {
     const quotes = assertReportSourceQuotes(analysis, material)
-    const statistics = measureResearchReport(material, language, { ...analysis, quotes })
+    const statistics = measureResearchReport(material, bookLanguage(material) ?? language, {
+      ...analysis,
+      quotes,
+    })
     return { ok: true, report: { analysis: reconcileReportStructure(analysis, statistics), statistics } }
   } catch (error) {
     if (error instanceof QuotationMismatchError) return { ok: false, mismatch: error.message }

@@ -99,6 +99,23 @@ test.each<[Language, string, string[]]>([
   for (const empty of ['这是', 'และ', 'và']) expect(words.has(empty)).toBe(false)
 })
 
+test.each<[Language, string, string, string]>([
+  ['zh-CN', 'The ferry and the tide. The ferry and the Café.', 'ferry', 'the'],
+  ['en-US', '渡船的灯灭了。她说这是渡船，这是OK的。', '渡船', '这是'],
+  ['zh-CN', '東京の港へ。そして夜の東京。そして朝。', '東京', 'そして'],
+  ['en-US', 'Con thuyền và dòng sông. Con thuyền và ánh trăng.', 'thuyền', 'và'],
+  ['en-US', 'น้ำขึ้นและน้ำลง น้ำและเรือ', 'น้ำ', 'และ'],
+  ['en-US', '그리고 나룻배 그리고 나룻배', '나룻배', '그리고'],
+])(
+  'a report in %s counts the words of its book by the language of that: %s',
+  (report, text, telling, empty) => {
+    const { statistics } = measure({}, [unit(0, text)], report)
+    const words = statistics.words.map((word) => word.text)
+    expect(words).not.toContain(empty)
+    expect(words).toContain(telling)
+  },
+)
+
 test.each([
   ['「他说『走』」然后', 5],
   ['“Go,” he said, “now.” “Never', 7],

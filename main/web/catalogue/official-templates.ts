@@ -4,7 +4,6 @@ import type {
   OfficialTemplateResult,
   OfficialTemplateSummary,
 } from '../../../shared/templates/index.ts'
-import type { Language } from '../../../shared/text/index.ts'
 import { type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
 import { readCachedCatalogue } from './cached.ts'
 import { askCatalogue } from './client.ts'
@@ -17,7 +16,6 @@ import { checkedTemplate, readOfficialPair } from './pairs.ts'
 const PAGE_SIZE = 30
 
 interface Design extends OfficialTemplateDetail {
-  language: Language
   /** The same in every language. */
   name: string
 }

@@ -99,7 +99,7 @@ function TemplateNovelForm({ template, onClose }: { template: TemplateDetail; on
       size="lg"
       purpose={creation.isPending ? 'required' : 'form'}
       title={t('templates.novel.title')}
-      description={t('templates.novel.from', { title: template.title })}
+      description={t('templates.novel.from', { title: novel.wordsOf(template.title) })}
       closeLabel={t('common.close')}
       onOpenChange={() => {
         if (!creation.isPending) onClose()
@@ -197,8 +197,8 @@ function TemplateNovelForm({ template, onClose }: { template: TemplateDetail; on
               {novel.options.map(({ id, question, purpose }) => (
                 <Switch
                   key={id}
-                  label={question}
-                  description={purpose}
+                  label={novel.wordsOf(question)}
+                  description={novel.wordsOf(purpose)}
                   labelPosition="start"
                   labelSpacing="spread"
                   width="100%"

@@ -49,3 +49,16 @@ test('a novel whose answer was lost is asked for again as it was, and what was w
   expect(bridge.createNovelFromTemplate.mock.lastCall![0].title).toBe('Ribs and sails')
   expect(open().current.form.fields.title).toBe('')
 })
+
+test('a question of the template names people as they are filled in', () => {
+  selectAccountStorage('mei')
+  const templateParameters = [{ key: 'hero', label: 'Hero', description: '', defaultValue: 'Clara' }]
+  const structure = { ...template.structure!, templateParameters }
+  const { result } = renderHook(() => useTemplateNovel({ ...template, id: 'ferry', structure }))
+  const ask = () => result.current.wordsOf('Who suits {{hero}}?')
+  expect(ask()).toBe('Who suits Clara?')
+  act(() => result.current.fillIn('hero', 'Lin'))
+  expect(ask()).toBe('Who suits Lin?')
+  act(() => result.current.fillIn('hero', ' '))
+  expect(ask()).toBe('Who suits Hero?')
+})

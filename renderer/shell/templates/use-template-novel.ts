@@ -13,6 +13,7 @@ import { quillVane } from '../quill-vane.ts'
 import { handOverUnsaved } from '../unsaved/unsaved-texts.ts'
 import { useUnsavedForm } from '../unsaved/use-unsaved-form.ts'
 import { fillTemplate } from './filled-template.ts'
+import { templateWords } from './template-text.tsx'
 
 interface Fields {
   title: string
@@ -101,6 +102,15 @@ export function useTemplateNovel(template: TemplateDetail) {
     options,
     parameterValues: filled.parameterValues,
     choices: filled.choices,
+    /** What the template itself says to its author, with the names that are filled in. */
+    wordsOf: (text: string) =>
+      templateWords(
+        text,
+        parameters.map((parameter) => ({
+          ...parameter,
+          label: filled.parameterValues[parameter.key]?.trim() || parameter.label,
+        })),
+      ),
     shown: filled.shown,
     faults: [...filled.faults, ...skillFaults],
     isRefusedAsChanged,

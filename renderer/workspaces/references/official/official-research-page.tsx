@@ -39,7 +39,7 @@ export function OfficialResearchPage({ bookId, pairId, onBack, onTemplate }: Off
         <summary className="flex cursor-pointer list-none items-center gap-2 border-y border-(--color-border) py-4 -outline-offset-2">
           <span className="min-w-0 grow truncate">
             <span className="text-(--color-text-secondary)">{t('official.templates.ofReport')}</span>{' '}
-            <span lang={value.book.template.language} className="manuscript font-semibold">
+            <span lang={template.language} className="manuscript font-semibold">
               {template.title}
             </span>
           </span>

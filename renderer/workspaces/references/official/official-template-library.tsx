@@ -60,7 +60,7 @@ export function OfficialTemplateLibrary() {
 }
 
 const OfficialTemplateRow = ({
-  template: { id, title, description, sourceDisplay },
+  template: { id, title, description, sourceDisplay, language },
 }: {
   template: OfficialTemplateSummary
 }) => (
@@ -71,8 +71,12 @@ const OfficialTemplateRow = ({
       state={{ cameFromList: true }}
       className="block py-4 -outline-offset-2"
     >
-      <span className="manuscript block truncate text-[17px] leading-6 font-semibold">{title}</span>
-      <span className="mt-0.5 line-clamp-2 wrap-anywhere">{description}</span>
+      <span lang={language} className="manuscript block truncate text-[17px] leading-6 font-semibold">
+        {title}
+      </span>
+      <span lang={language} className="mt-0.5 line-clamp-2 wrap-anywhere">
+        {description}
+      </span>
       <span className="mt-1 block truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
         {sourceDisplay}
       </span>

@@ -42,7 +42,7 @@ export function OfficialTemplate({ id, onBack, onCopied }: OfficialTemplateProps
       />
       {template ? (
         <>
-          <Heading level={1} className="manuscript mt-4">
+          <Heading level={1} lang={template.language} className="manuscript mt-4">
             <TemplateText text={template.title} parameters={template.structure?.templateParameters} />
           </Heading>
           <p className="mt-1 mb-4 text-(--color-text-secondary)">{template.sourceDisplay}</p>
@@ -63,10 +63,10 @@ export function OfficialTemplate({ id, onBack, onCopied }: OfficialTemplateProps
 }
 
 export function OfficialTemplateContents({ template }: { template: OfficialTemplateDetail }) {
-  const { structure, sections } = template
+  const { structure, sections, language } = template
   return (
     <>
-      <p className="my-4 leading-6 wrap-anywhere select-text">
+      <p lang={language} className="my-4 leading-6 wrap-anywhere select-text">
         <TemplateText
           text={structure?.summary}
           parameters={structure?.templateParameters}

@@ -1,6 +1,7 @@
+import { useState } from 'react'
 import type { ResearchReport } from '../../../../../shared/research/index.ts'
-import { ThemeProvider } from '../../../../kit/index.ts'
-import { useTranslation } from '../../../../shell/index.ts'
+import { Button, ThemeProvider, useTruncation } from '../../../../kit/index.ts'
+import { cn, useTranslation } from '../../../../shell/index.ts'
 import { ReportWordCloud } from '../cloud/report-word-cloud.tsx'
 import { ReportMarkdown } from '../markdown/report-markdown.tsx'
 import type { ReportStructure } from '../structure/report-structure.ts'
@@ -42,7 +43,7 @@ export function ReportHero({ report, structure: { hero }, selectedWord, onSelect
               {hero.thesis}
             </p>
           )}
-          {hero.lead && <ReportMarkdown content={hero.lead} className="report-lead" />}
+          {hero.lead && <ReportLead content={hero.lead} />}
           {scope && (
             <footer>
               <ReadingCoverage
@@ -66,5 +67,31 @@ export function ReportHero({ report, structure: { hero }, selectedWord, onSelect
         )}
       </section>
     </ThemeProvider>
+  )
+}
+
+const LEAD_LINES = 4
+
+/** Some reports begin with a page of it, and what the reader can do with them stands below. */
+function ReportLead({ content }: { content: string }) {
+  const { t } = useTranslation()
+  const [isWhole, setWhole] = useState(false)
+  const { ref, isTruncated } = useTruncation({ maxLines: isWhole ? 0 : LEAD_LINES })
+  return (
+    <>
+      <div ref={ref} className={cn(!isWhole && 'line-clamp-4')}>
+        <ReportMarkdown content={content} className="report-lead" />
+      </div>
+      {(isTruncated || isWhole) && (
+        <Button
+          variant="ghost"
+          size="sm"
+          className="-ms-2.5 self-start"
+          aria-expanded={isWhole}
+          label={t(isWhole ? 'novel.hero.showLess' : 'novel.hero.showAll')}
+          onClick={() => setWhole(!isWhole)}
+        />
+      )}
+    </>
   )
 }
