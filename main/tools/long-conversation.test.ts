@@ -264,18 +264,31 @@ test('what comes late of a call that a summary stands for is told all the same',
   expect(talk.toolAnswers()).toEqual([expect.stringContaining('The tide was found.')])
 })
 
-test('one turn that reads more than fits goes on: what it was asked stays, and every call has its answer', async () => {
-  const { say, asked } = await begin({ window: 24_000 }, (database) =>
-    database.writeTransaction((db) => {
-      const { id: projectId } = createProject(db, { title: 'Tides' })
-      upsertProjectInstructions(db, { projectId, content: 'Never write of dreams. '.repeat(4000) })
-      return { scopeType: 'project', projectId }
-    }),
-  )
-  const reads = Array.from({ length: 14 }, (_, page): Answer => {
-    const read = { kind: 'project-rules', title: 'Writing rules', offset: page * 6000, limit: 6000 }
-    return { calls: [{ name: 'read_document', args: read }] }
+/** Rules that no window holds, and what reads them page by page. */
+const ofLongRules = (database: LocalDatabase) =>
+  database.writeTransaction((db): AssistantScope => {
+    const { id: projectId } = createProject(db, { title: 'Tides' })
+    upsertProjectInstructions(db, { projectId, content: 'Never write of dreams. '.repeat(4000) })
+    return { scopeType: 'project', projectId }
   })
+const reads = Array.from({ length: 14 }, (_, page): Answer => {
+  const read = { kind: 'project-rules', title: 'Writing rules', offset: page * 6000, limit: 6000 }
+  return { calls: [{ name: 'read_document', args: read }] }
+})
+
+test.each([
+  ['a summary has taken out of view', 40_000, SUMMARY],
+  ['had to be cut down', 24_000, { status: 400 }],
+])('what %s is read again, and nobody takes that for going in circles', async (_how, window, summary) => {
+  const { say } = await begin({ window, sumUp: () => summary }, ofLongRules)
+  expect(await say('Read all rules, twice.', ...reads, ...reads)).toBe('completed')
+  const refused = `SELECT count(*), count(payload_json -> '$.result.code') FROM ai_assistant_message_parts
+    WHERE tool_name = 'read_document'`
+  expect(talk.database.read((db) => db.prepare(refused).raw().get())).toEqual([28, 0])
+})
+
+test('one turn that reads more than fits goes on: what it was asked stays, and every call has its answer', async () => {
+  const { say, asked } = await begin({ window: 24_000 }, ofLongRules)
   const question = { question: 'Which tide?', options: [{ label: 'Ebb' }, { label: 'Flood' }] }
   const ask = { calls: [{ name: 'ask', args: { questions: [question] } }] }
   expect(await say('Read all rules.', ask, ...reads)).toBe('waiting_user')
