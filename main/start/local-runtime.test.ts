@@ -4,7 +4,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { createMemoryHost } from '../../desktop/index.ts'
-import { connectNovelPorts, createProject, deleteProject, purgeProject } from '../novel/index.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createOutlineNode,
+  createProject,
+  deleteProject,
+  purgeProject,
+} from '../novel/index.ts'
 import { configureDataProfile, fillSlots, LocalDatabase, selectAccountDataPaths } from '../runtime/index.ts'
 import { initializeLocalRuntime } from './local-runtime.ts'
 
@@ -82,5 +89,25 @@ test('the next start finishes what a crash has left of deleting a novel forever'
   const next = await start()
   const novels = () => next.database.read((connection) => connection.prepare('SELECT id FROM projects').all())
   await vi.waitFor(() => expect(novels()).toEqual([]), 10_000)
+  await next.database.closeGracefully(10_000)
+})
+
+test('the next start numbers chapters by their volumes where an earlier version did not', async () => {
+  const { start } = openAccount('wren')
+  const { database } = await start()
+  await database.writeTransaction((connection) => {
+    const projectId = createProject(connection, { title: 'Tides' }).id
+    for (const title of ['Ebb', 'Flood']) {
+      const { id: volumeId } = createOutlineNode(connection, { projectId, nodeType: 'volume', title })
+      createChapter(connection, { projectId, volumeId, title })
+    }
+    connection.exec('UPDATE chapters SET order_index = 3 - order_index')
+  })
+  await database.closeGracefully(10_000)
+
+  const next = await start()
+  const titles = () =>
+    next.database.read((db) => db.prepare('SELECT title FROM chapters ORDER BY order_index').pluck().all())
+  await vi.waitFor(() => expect(titles()).toEqual(['Ebb', 'Flood']), 10_000)
   await next.database.closeGracefully(10_000)
 })

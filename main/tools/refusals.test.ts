@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../backend/models/index.ts'
 import { assistantSubsystem } from '../assistant/index.ts'
 import { insertCompactionCheckpoint } from '../assistant/record/index.ts'
 import { assistantImages } from '../shell/index.ts'
@@ -74,7 +75,8 @@ test('an author reads why the provider has refused a message', async () => {
 
 test('the next message asks the same server for the model that its author has entered since', async () => {
   const unknown = { status: 404, body: { error: { code: 'model_not_found', message: 'No such model.' } } }
-  const say = async (answer: typeof unknown | typeof DONE) => {
+  const refused = { status: 401, body: { error: { message: 'Incorrect API key provided' } } }
+  const say = async (answer: Answer) => {
     talk.answers = [answer]
     const message = { sessionId: talk.sessionId, userMessageId: crypto.randomUUID(), content: 'Hi' }
     talk.runId = (await talk.ask('aiAssistantRunCreate', message)).runId
@@ -87,7 +89,8 @@ test('the next message asks the same server for the model that its author has en
   await talk.settled()
   const first = lastModel()
   await enter('better')
-  expect([await say(DONE), lastModel()]).toEqual(['completed', first])
+  // Whatever else goes wrong, the conversation stays with its own.
+  expect([await say(refused), await say(DONE), lastModel()]).toEqual(['error', 'completed', first])
   expect([await say(unknown), await say(DONE), lastModel()]).toEqual(['error', 'completed', 'better'])
   await enter(String(first))
 })
