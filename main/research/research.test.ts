@@ -3,14 +3,17 @@ import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
 import { getActiveAgentCommand, recordPorts } from '../assistant/record/index.ts'
 import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
+import { insertRows } from '../runtime/migrations/database-at.ts'
 import { skillsSubsystem } from '../skills/index.ts'
 import { listTemplates } from '../templates/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { clearImportMaterials } from './books/held-texts.ts'
 import { ReferenceImportService } from './books/import-service.ts'
+import { getReferenceSource } from './books/index.ts'
 import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
+import { mechanismInput, putMechanism } from './templates/mechanisms.ts'
 
 /** What happens while a report is measured. */
 let meanwhile = async () => {}
@@ -399,4 +402,89 @@ test('a template that is made outlives its report, and nobody goes on with one t
   await talk.settled()
   expect(talk.results().at(-1)).toMatchObject({ code: 'REPORT_UNAVAILABLE' })
   expect(talk.database.read((db) => listTemplates(db, {})).items).toMatchObject([{ title: 'Made' }])
+})
+
+test('a book that an earlier version has half read goes on, with what was found in it', async () => {
+  const sourceId = await bringBook()
+  talk.references = []
+  await talk.database.writeTransaction((db) => {
+    const { revisionId, chapters } = getReferenceSource(
+      db,
+      db
+        .prepare('SELECT latest_revision_id FROM reference_sources WHERE id = ?')
+        .pluck()
+        .get(sourceId) as string,
+    )!
+    const task = { id: 'task', create_intent_id: 'task', request_hash: 'h', config_hash: 'h', queue_order: 0 }
+    const unit = { task_id: 'task', input_hash: 'h', chapter_id: chapters[0]!.id, title: 'Chapter 1' }
+    const finding = (title: string) => ({ title, content: `${title} counts.` })
+    insertRows(db, {
+      deconstruction_tasks: [
+        {
+          ...task,
+          config_json: '{"title":"The Quay"}',
+          status: 'interrupted',
+          phase: 'analysis',
+          agent_session_id: talk.sessionId,
+          source_revision_id: revisionId,
+        },
+      ],
+      research_run_owners: [
+        { task_id: 'task', session_id: talk.sessionId, run_id: '', source_key: `local:${revisionId}` },
+      ],
+      deconstruction_units: [
+        { ...unit, id: 'a', unit_key: 'a', start_offset: 0, end_offset: 40, ordinal: 1, status: 'completed' },
+        { ...unit, id: 'b', unit_key: 'b', start_offset: 40, end_offset: 80, ordinal: 2, status: 'pending' },
+      ],
+      deconstruction_reading_groups: [
+        {
+          id: 'group',
+          task_id: 'task',
+          group_key: 'a',
+          session_id: 's',
+          unit_ids_json: '["a"]',
+          status: 'completed',
+          note_id: 'note',
+          notes_json: JSON.stringify({ findings: [finding('Rain'), finding('Silence')] }),
+          draft_json: '{"findings":["f1","f2"]}',
+        },
+      ],
+      agent_template_drafts: [
+        {
+          id: 'draft',
+          session_id: talk.sessionId,
+          task_id: 'task',
+          language: 'en-US',
+          title: 'Quays',
+          use_cases_json: '[]',
+          mechanisms_json: JSON.stringify([
+            { id: 'm', title: 'Wait', afterMechanismIds: [], findingIds: ['f2'] },
+          ]),
+        },
+      ],
+    })
+  })
+  const chosen = { name: 'manage_template', args: { action: 'get', mechanismId: 'm' } }
+  await talk.send(
+    'Go on',
+    {
+      calls: [{ name: 'read_document', args: { kind: 'research-notes', name: 'The Quay' } }, readChapter(2)],
+    },
+    { calls: [chosen] },
+    { text: ['Done.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  const [notes, chapter, template] = talk.toolAnswers()
+  expect(notes).toContain('Silence counts.')
+  expect(notes).toMatch(/Not read yet:\W+n1. Chapter 1, from offset 40\W+n2. Chapter 2/)
+  expect(chapter).toContain('ferry')
+  expect(template).toContain('Silence counts.')
+  expect(template).not.toContain('Rain counts.')
+  const tasks = talk.database.read((db) =>
+    db.prepare('SELECT status FROM deconstruction_tasks').pluck().all(),
+  )
+  expect(tasks).toEqual(['running'])
+  const wait = { title: 'Wait', description: 'Nobody comes.', category: 'pacing' }
+  const known = { ...mechanismInput.parse(wait), id: 'm', findingIds: ['f2'] }
+  expect(putMechanism([known], 'm', mechanismInput.parse(wait)).mechanisms).toEqual([known])
 })

@@ -1,5 +1,6 @@
 import type { DeliveryStatus, SubagentStatus } from '../../shared/subagents/index.ts'
 import { type Connection, statement } from '../runtime/index.ts'
+import { readGrant } from './earlier/grants.ts'
 import type { Grant } from './grant.ts'
 import type { SubagentDelivery } from './outcome.ts'
 
@@ -49,7 +50,7 @@ function select(connection: Connection, rest: string, ...values: (string | numbe
   return rows.map(({ grantJson, deliveryJson, status, wasCancelledByParent, ...row }) => ({
     ...row,
     status: status === 'waiting_parent' ? 'running' : status,
-    grant: grantJson === null ? null : (JSON.parse(grantJson) as Grant),
+    grant: readGrant(grantJson),
     delivery: deliveryJson === null ? null : (JSON.parse(deliveryJson) as SubagentDelivery),
     wasCancelledByParent: wasCancelledByParent === 1,
   }))

@@ -583,3 +583,29 @@ test('a helper writes in the way of its novel, and reads the skill that the auth
   expect(JSON.stringify(first!.messages)).toContain('No weather.')
   expect(JSON.stringify(second!.messages)).toContain('First the envelope.')
 })
+
+test('a helper of an earlier version can be looked at, and its task needs another one', async () => {
+  says = {
+    'Look it up': [report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+    'Once more': [
+      callOf('message_subagent', {
+        subagentId: helper,
+        kind: 'continue',
+        continueKind: 'extend',
+        content: 'More.',
+      }),
+    ],
+  }
+  await write('Begin')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  const keepGrant = (grant: string) =>
+    talk.database.writeTransaction((db) =>
+      db.prepare('UPDATE ai_assistant_subagents SET authorization_json = ?').run(grant),
+    )
+  await keepGrant('{"version":1,"profile":"local","parentPlanRevision":"a","toolNames":["read_chapter"]}')
+  await write('Once more')
+  expect(talk.results().at(-1)).toMatchObject({ error: 'This delegation needs a new spawn.' })
+  await keepGrant('{"version":1,')
+  expect(await helpers()).toMatchObject([{ status: 'completed', resultPreview: 'It is done.' }])
+})

@@ -198,7 +198,10 @@ export interface AssistantRequests {
   aiAssistantGetChapterToolPreview: { input: RunIdentity & { toolInstanceId: string }; result: ToolReview }
   aiAssistantListDrafts: { input: { sessionId: string }; result: OpenDocumentDraft[] }
   /** What such a draft was to change; null for one that can only be read as it stands. */
-  aiAssistantDescribeLeftDraft: { input: { sessionId: string; draftId: string }; result: WorldChange | null }
+  aiAssistantDescribeLeftDraft: {
+    input: { sessionId: string; draftId: string }
+    result: WorldChange | WritingPlan | null
+  }
   aiAssistantListLeftTexts: { input: { sessionId: string }; result: LeftText[] }
   aiAssistantDiscardDraft: { input: { sessionId: string; draftId: string }; result: void }
   /** Puts back what a call has overwritten. "CONFLICT": somebody has changed the text since. */

@@ -20,6 +20,8 @@ type ThingKind =
   | 'memory'
   | 'skill'
   | 'skill-reference'
+  /** Also for each of its parts. */
+  | 'template'
 
 export interface ChangedThing {
   kind: ThingKind

@@ -64,7 +64,7 @@ test('what an earlier version left unfinished is read, and a draft of it discard
           id: 'unit',
           task_id: 'task',
           unit_key: 'k',
-          title: 'Ebb',
+          title: 'Ebb, and flood',
           start_offset: 0,
           end_offset: 9,
           input_hash: 'h',
@@ -92,7 +92,11 @@ test('what an earlier version left unfinished is read, and a draft of it discard
   expect(await left()).toMatchObject([
     { id: 'letters', title: 'letters', canDiscard: true },
     { id: 'gone', title: '' },
-    { title: 'The Ferry', text: '## Ebb\n\nShe waits.\n\n- Tide: It counts the days.', canDiscard: false },
+    {
+      title: 'The Ferry',
+      text: '## Ebb, and flood\n\nShe waits.\n\n- Tide: It counts the days.',
+      canDiscard: false,
+    },
   ])
   const read = (kind: string, name: string) => ({ name: 'read_document', args: { kind, name } })
   await talk.send(

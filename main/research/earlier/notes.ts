@@ -1,13 +1,9 @@
-import { isRecord, parsedList, parsedRecord } from '../../../shared/json.ts'
+import { parsedList, parsedRecord } from '../../../shared/json.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { registerLeftTexts } from '../../tools/index.ts'
+import { findingsIn, listUnits, listWorkingNotes, type WorkingNote } from './working-notes.ts'
 
 // Earlier versions noted down what they found while they read a book, part by part, before there was a report.
-
-interface NoteRow {
-  titles: string | null
-  notes: string
-}
 
 registerLeftTexts((connection, sessionId) => {
   const tasks = statement(
@@ -21,7 +17,10 @@ registerLeftTexts((connection, sessionId) => {
   ).all({ sessionId }) as { id: string; config: string }[]
   return tasks.flatMap(({ id, config }) => {
     const { title } = parsedRecord(config)
-    const parts = readNotes(connection, id).flatMap(partOf)
+    const notes = listWorkingNotes(connection, id, { withDrafts: true })
+    if (notes.length === 0) return []
+    const titles = new Map(listUnits(connection, id).map((unit) => [unit.id, unit.title]))
+    const parts = notes.flatMap((note) => partOf(note, titles))
     if (parts.length === 0) return []
     return {
       id,
@@ -29,33 +28,44 @@ registerLeftTexts((connection, sessionId) => {
       title: typeof title === 'string' ? title : '',
       text: parts.join('\n\n'),
       canDiscard: false,
+      explain: (database) => Promise.resolve(database.read((reading) => whereTheyEnd(reading, id))),
       next: 'Notes on a book that is half read. Go on with read_research_source from where they end, then write_deconstruction_report.',
     }
   })
 })
 
-/** In the order of the book. */
-const readNotes = (connection: Connection, taskId: string): NoteRow[] =>
-  statement(
-    connection,
-    `SELECT titles, notes FROM (
-       SELECT u.ordinal, u.title AS titles, n.content_json AS notes
-       FROM deconstruction_notes n JOIN deconstruction_units u ON u.id = n.unit_id WHERE n.task_id = @taskId
-       UNION ALL
-       SELECT min(u.ordinal), group_concat(DISTINCT u.title), coalesce(g.notes_json, g.draft_json)
-       FROM deconstruction_reading_groups g
-       LEFT JOIN deconstruction_units u ON u.id IN (SELECT value FROM json_each(g.unit_ids_json))
-       WHERE g.task_id = @taskId GROUP BY g.id)
-     WHERE notes IS NOT NULL ORDER BY ordinal`,
-  ).all({ taskId }) as NoteRow[]
-
-function partOf({ titles, notes: json }: NoteRow): string[] {
-  const { summary, findings, unresolved, counterEvidence } = parsedRecord(json)
-  const found = (Array.isArray(findings) ? findings : [])
-    .filter(isRecord)
-    .map(({ title, content }) => [title, content].filter(Boolean).join(': '))
+function partOf({ unitIds, notes }: WorkingNote, titles: ReadonlyMap<string, string>): string[] {
+  const { summary, unresolved, counterEvidence } = notes
+  const found = findingsIn(notes).flatMap((finding) =>
+    finding ? [finding.title, finding.content].filter(Boolean).join(': ') : [],
+  )
   const open = [unresolved, counterEvidence].flatMap((list) => parsedList(JSON.stringify(list ?? [])))
   const lines = [...found, ...open].map((line) => `- ${String(line)}`).join('\n')
   const said = [summary, lines].filter(Boolean)
-  return said.length > 0 ? [[`## ${(titles ?? '').replaceAll(',', ', ')}`, ...said].join('\n\n')] : []
+  const heading = [...new Set(unitIds.flatMap((id) => titles.get(id) ?? []))].join(', ')
+  return said.length > 0 ? [[`## ${heading}`, ...said].join('\n\n')] : []
+}
+
+const MOST_CHAPTERS = 30
+
+/** Which chapters the notes say nothing of yet, and from where on. */
+function whereTheyEnd(connection: Connection, taskId: string): string {
+  const units = listUnits(connection, taskId)
+  const chapters = statement(
+    connection,
+    `SELECT c.id, c.ordinal, c.title FROM deconstruction_tasks t
+     JOIN reference_source_chapters c ON c.revision_id = t.source_revision_id
+     WHERE t.id = @taskId AND (t.plan_json IS NULL OR NOT json_valid(t.plan_json)
+       OR c.id IN (SELECT value FROM json_each(t.plan_json, '$.plannedChapterIds')))
+     ORDER BY c.ordinal`,
+  ).all({ taskId }) as { id: string; ordinal: number; title: string }[]
+  const open = chapters.flatMap(({ id, ordinal, title }) => {
+    const own = units.filter(({ chapterId }) => chapterId === id)
+    const next = own.find(({ status }) => status === 'pending' || status === 'running')
+    if (own.length > 0 && !next) return []
+    return `${ordinal + 1}. ${title}${next?.start ? `, from offset ${next.start}` : ''}`
+  })
+  if (open.length === 0) return ''
+  const more = open.length > MOST_CHAPTERS ? [`and ${open.length - MOST_CHAPTERS} more`] : []
+  return ['Not read yet:', ...open.slice(0, MOST_CHAPTERS), ...more].join('\n')
 }

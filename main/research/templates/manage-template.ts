@@ -21,6 +21,7 @@ import {
   putMechanism,
   removeMechanism,
   requireMechanism,
+  type TemplateMechanism,
 } from './mechanisms.ts'
 
 const input = z
@@ -64,7 +65,7 @@ export const manageTemplate = (scope: ToolScope) =>
     input,
     artifacts: ({ templateId, title }) =>
       typeof templateId === 'string' ? [{ kind: 'template', id: templateId, title: String(title) }] : [],
-    run(given, context) {
+    async run(given, context) {
       assertAuthoringScope(scope)
       const { action, draftId, mechanismId } = given
       if (action === 'list') {
@@ -73,7 +74,9 @@ export const manageTemplate = (scope: ToolScope) =>
       }
       if (action === 'get') {
         const draft = scope.database.read((connection) => requireTemplateDraft(connection, scope, draftId))
-        return viewOf(draft, mechanismId)
+        const view = viewOf(draft, mechanismId)
+        const findings = await findingsOf(scope, draft, view.selectedMechanism)
+        return { ...view, ...(findings.length > 0 && { findings }) }
       }
       return context.write((connection) => change(connection, scope, given))
     },
@@ -99,6 +102,14 @@ function viewOf(draft: TemplateDraft, mechanismId: string | null | undefined) {
     ),
     ...(mechanismId && { selectedMechanism: requireMechanism(mechanisms, mechanismId) }),
   }
+}
+
+/** Only drafts of earlier versions cite what was found in their book. */
+async function findingsOf({ database }: ToolScope, { taskId }: TemplateDraft, mechanism?: TemplateMechanism) {
+  const ids = mechanism?.findingIds ?? []
+  if (!taskId || ids.length === 0) return []
+  const { citedFindings } = await import('../earlier/findings.ts')
+  return database.read((connection) => citedFindings(connection, taskId, ids))
 }
 
 function change(connection: Connection, scope: ToolScope, given: Input) {

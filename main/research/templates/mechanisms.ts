@@ -41,18 +41,27 @@ export const mechanismInput = z
     { path: ['phase'], message: 'Supply phase, start, end and narrativeRole together, or none of them.' },
   )
 
-export type TemplateMechanism = z.infer<typeof mechanismInput> & { id: string }
+export type TemplateMechanism = z.infer<typeof mechanismInput> & {
+  id: string
+  /** Of drafts that an earlier version has begun: what was found in the book, on which this rests. */
+  findingIds?: string[]
+}
 
 export function putMechanism(
   mechanisms: readonly TemplateMechanism[],
   id: string | null | undefined,
   given: z.infer<typeof mechanismInput>,
 ): { id: string; mechanisms: TemplateMechanism[] } {
-  if (id) requireMechanism(mechanisms, id)
-  else if (mechanisms.length >= MOST) {
+  const known = id ? requireMechanism(mechanisms, id) : undefined
+  if (!known && mechanisms.length >= MOST) {
     throw new DocumentError('LIMIT', `A template supports at most ${MOST} mechanisms.`)
   }
-  const next = { ...given, id: id ?? `mechanism_${crypto.randomUUID().slice(0, 8)}` }
+  const { findingIds } = known ?? {}
+  const next = {
+    ...given,
+    ...(findingIds && { findingIds }),
+    id: id ?? `mechanism_${crypto.randomUUID().slice(0, 8)}`,
+  }
   const all = id ? mechanisms.map((one) => (one.id === id ? next : one)) : [...mechanisms, next]
   const ids = new Set(all.map((one) => one.id))
   if (next.afterMechanismIds.some((before) => before === next.id || !ids.has(before))) {

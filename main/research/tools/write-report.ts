@@ -164,12 +164,12 @@ async function publish(
     }
     const publishedAt = systemEnv.now()
     const stamp = new Date(publishedAt).toISOString().replace('T', ' ').replace('Z', ' UTC')
-    const bookTitle = metadata?.bookTitle || String(config.title)
+    const bookTitle = metadata?.bookTitle || String(config.title ?? '')
     const { id: reportId, title } = insertResearchReport(connection, {
       taskId,
       title: `${publication.title} · ${stamp}`,
       bookTitle,
-      bookAuthor: metadata?.bookAuthor || String(config.bookAuthor),
+      bookAuthor: metadata?.bookAuthor || String(config.bookAuthor ?? ''),
       language,
       snapshot: {
         ...measured.analysis,

@@ -200,8 +200,10 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   templates.TEMPLATE_TURN_REVISIONS_MIGRATION,
   assistant.EARLIER_SESSION_MODELS_MIGRATION,
   hostedBatches.NO_WAITING_BATCHES_MIGRATION,
+  deconstruction.EARLIER_READINGS_MIGRATION,
+  subagents.EARLIER_HELPERS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 207
+export const SCHEMA_VERSION = 209

@@ -514,3 +514,37 @@ it('keeps a conversation with the model that answered in it last', () => {
     ['s', 'p', 'later'],
   ])
 })
+
+it('lets conversations go on with the books and the helpers that earlier versions have left in them', () => {
+  const connection = databaseAt(207)
+  const task = {
+    create_intent_id: 'open',
+    request_hash: 'h',
+    config_json: '{}',
+    config_hash: 'h',
+    status: 'interrupted',
+    phase: 'analysis',
+    queue_order: 0,
+    agent_session_id: 's',
+    source_revision_id: 'book',
+  }
+  const helper = {
+    parent_session_id: 's',
+    parent_run_id: 'r',
+    parent_tool_call_id: '',
+    instructions: 'Look.',
+  }
+  insertRows(connection, {
+    ai_assistant_sessions: [{ id: 's', scope_type: 'global', title: 'S' }],
+    deconstruction_tasks: [
+      { ...task, id: 'open' },
+      { ...task, id: 'done', create_intent_id: 'done', report_revision_id: 'report' },
+    ],
+    ai_assistant_subagents: [{ ...helper, id: 'h', child_session_id: 'c', child_run_id: 'cr' }],
+  })
+  runMigrations(connection)
+  const owners = 'SELECT task_id, session_id, source_key FROM research_run_owners'
+  expect(rowsOf(connection, owners)).toEqual([['open', 's', 'local:book']])
+  const activations = 'SELECT subagent_id, child_run_id, activation FROM ai_assistant_subagent_activations'
+  expect(rowsOf(connection, activations)).toEqual([['h', 'cr', 1]])
+})

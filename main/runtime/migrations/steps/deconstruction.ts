@@ -234,3 +234,19 @@ export const WEB_READING_PAGES_MIGRATION: Migration = {
     ALTER TABLE deconstruction_acquired_chapters ADD COLUMN source_truncated INTEGER NOT NULL DEFAULT 0;
   `,
 }
+
+/** Books of which an earlier version had read a part: their conversations go on with them. */
+export const EARLIER_READINGS_MIGRATION: Migration = {
+  version: 208,
+  name: 'earlier_readings',
+  sql: `
+    INSERT INTO research_run_owners (task_id, session_id, run_id, source_key, created_at, updated_at)
+    SELECT t.id, s.id, '', coalesce('local:' || t.source_revision_id, 'web:' || a.original_url), t.created_at, t.updated_at
+    FROM deconstruction_tasks t
+    JOIN ai_assistant_sessions s ON s.id = t.agent_session_id AND s.scope_type = 'global'
+    LEFT JOIN deconstruction_acquisitions a ON a.task_id = t.id
+    WHERE t.deleted_at IS NULL AND t.report_revision_id IS NULL AND t.template_id IS NULL
+      AND (t.source_revision_id IS NOT NULL OR a.original_url IS NOT NULL)
+      AND t.id NOT IN (SELECT task_id FROM research_run_owners);
+  `,
+}

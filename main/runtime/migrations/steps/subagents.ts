@@ -239,3 +239,14 @@ export const SUBAGENT_TRANSPORT_ACK_MIGRATION: Migration = {
     CREATE INDEX ix_subagent_events_subagent ON ai_assistant_subagent_events(subagent_id, sequence);
   `,
 }
+
+/** Helpers from before their runs were counted: each had one, by which it is found. */
+export const EARLIER_HELPERS_MIGRATION: Migration = {
+  version: 209,
+  name: 'earlier_helpers',
+  sql: `
+    INSERT OR IGNORE INTO ai_assistant_subagent_activations (child_run_id, subagent_id, parent_run_id, activation)
+    SELECT child_run_id, id, parent_run_id, 1 FROM ai_assistant_subagents
+    WHERE child_run_id IS NOT NULL AND id NOT IN (SELECT subagent_id FROM ai_assistant_subagent_activations);
+  `,
+}

@@ -1,14 +1,16 @@
+import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { WorldChange } from '../../../../shared/assistant/index.ts'
 import { createChapter, createProject } from '../../../novel/index.ts'
 import { insertRows } from '../../../runtime/migrations/database-at.ts'
 import { createAgentSkill } from '../../../skills/index.ts'
 import { createAsset } from '../../../story/index.ts'
+import { createTemplate } from '../../../templates/index.ts'
 import { toolsSubsystem } from '../../index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
 
 let talk: ScriptedConversation
-let ids: Record<'project' | 'mei' | 'chapter' | 'skill', string>
+let ids: Record<'project' | 'mei' | 'chapter' | 'skill' | 'template', string>
 beforeEach(async () => {
   talk = await ScriptedConversation.start(async (database) => {
     const projectId = await database.writeTransaction((db) => {
@@ -22,7 +24,17 @@ beforeEach(async () => {
         bodyMarkdown: 'Short.',
         targetAgents: ['writing'],
       }).id
-      ids = { project, mei, chapter, skill }
+      const section = (id: string, title: string, content: string) => ({
+        ...{ id, title, content },
+        ...({ kind: 'method', category: 'conflict' } as const),
+      })
+      const template = createTemplate(db, {
+        intentId: randomUUID(),
+        title: 'Harbour',
+        sections: [section('cost', 'Cost', 'It grows.'), section('tide', 'Tide', 'It turns.')],
+        structure: { summary: 'A port.', useCases: [], rulesTemplate: { content: 'Short sentences.' } },
+      }).id
+      ids = { project, mei, chapter, skill, template }
       return project
     })
     return { scopeType: 'project', projectId }
@@ -120,14 +132,66 @@ const CASES: [
       ],
     },
   ],
+  [
+    'template',
+    () => [
+      `../../templates/${ids.template}/template.yaml`,
+      `title: Harbour
+sections:
+  - {id: cost, kind: method, category: conflict, title: Cost, content: It grows.}
+structure:
+  summary: A port, and its price.
+  useCases: []
+  rulesTemplate: {content: Short sentences.}
+  assetTemplates: {characters: [{id: pilot, type: character, name: Pilot, taboos: Never lies.}]}`,
+    ],
+    {
+      action: 'update',
+      things: [
+        {
+          kind: 'template',
+          name: 'Harbour',
+          fields: [
+            {
+              field: 'description',
+              before: 'A port.\n\nShort sentences.',
+              after: 'A port, and its price.\n\nShort sentences.',
+            },
+          ],
+        },
+        { kind: 'template', name: 'Pilot', fields: [{ field: 'description', after: 'Never lies.' }] },
+        {
+          kind: 'template',
+          name: 'Tide',
+          fields: [{ field: 'description', before: 'It turns.', after: '' }],
+        },
+      ],
+    },
+  ],
+  [
+    'plan-set',
+    () => [
+      '../../sessions/s/plan.yaml',
+      `masterArc: null
+chapters:
+  - {chapterId: ${ids.chapter}, goal: Mei leaves., requiredAssetIds: [${ids.mei}]}`,
+    ],
+    {
+      masterArc: null,
+      selectedDirection: '',
+      chapters: [{ title: 'Rain', goal: 'Mei leaves.', requiredAssets: ['Mei'], status: 'pending' }],
+    } as never,
+  ],
   ['asset-item', () => ['assets/x/asset.yaml', 'name: "half a'], null],
-  ['template', () => ['templates/x/template.yaml', 'title: Tides'], null],
+  ['plan-set', () => ['../../sessions/s/plan.yaml', 'masterArc: null'], null],
 ]
 
 test.each(CASES)('a draft of %s is told as the change that it was to be', async (kind, draftOf, change) => {
   const [path, content, operation = 'update'] = draftOf()
   await store({ kind, content, operation, target_path: `app://projects/${ids.project}/${path}` })
-  expect(await described()).toEqual(change)
+  const told = await described()
+  if (kind === 'plan-set' && change) expect(told).toMatchObject(change)
+  else expect(told).toEqual(change)
 })
 
 test('the model reads with a draft what it would replace, and what was frozen beside it', async () => {

@@ -1,4 +1,4 @@
-import type { WorldChange } from '../../../../shared/assistant/index.ts'
+import type { WorldChange, WritingPlan } from '../../../../shared/assistant/index.ts'
 import {
   type Connection,
   type Env,
@@ -80,11 +80,12 @@ async function explainLeftDraft(database: LocalDatabase, wanted: WantedDraft): P
 export async function describeLeftDraft(
   database: LocalDatabase,
   wanted: WantedDraft,
-): Promise<WorldChange | null> {
-  const { describeDraft } = await import('./kinds/index.ts')
+): Promise<WorldChange | WritingPlan | null> {
+  const { describeDraft, describePlanDraft } = await import('./kinds/index.ts')
   return database.read((connection) => {
     const draft = findLeftDraft(connection, wanted)
-    return draft ? describeDraft(connection, draft) : null
+    if (!draft) return null
+    return draft.kind === 'plan-set' ? describePlanDraft(connection, draft) : describeDraft(connection, draft)
   })
 }
 

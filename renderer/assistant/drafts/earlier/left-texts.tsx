@@ -4,6 +4,7 @@ import { Button } from '../../../kit/index.ts'
 import { quillVane, StatusMessage, useAction, useRead, useTranslation } from '../../../shell/index.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'
 import { Titled } from '../../cards/documents/index.ts'
+import { PlanView } from '../../cards/plans/index.ts'
 import { ChangeContent } from '../../cards/world/index.ts'
 import { Disclosure } from '../../transcript/disclosure.tsx'
 
@@ -89,7 +90,7 @@ function LeftDraft({ sessionId, draftId, text }: { sessionId: string; draftId: s
   if (change)
     return (
       <div className="mt-1 flex flex-col gap-3 ps-5">
-        <ChangeContent change={change} />
+        {'things' in change ? <ChangeContent change={change} /> : <PlanView plan={change} />}
       </div>
     )
   return change === null || error !== undefined ? <p className={TEXT}>{text}</p> : null

@@ -2,13 +2,17 @@
 import type { WorldChange } from '../../../../../shared/assistant/index.ts'
 import { documentFailure } from '../../../../assistant/calls/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
+import { serializeDocumentYaml } from '../../../yaml/parse.ts'
 import { describeAssetDraft } from './assets.ts'
 import type { StoredDraft } from './draft.ts'
 import { describeOutlineDraft } from './outlines.ts'
+import { describePlanDraft } from './plans.ts'
 import { describeRelationshipDraft } from './relationships.ts'
 import { describeSkillDraft } from './skills.ts'
+import { describeTemplateDraft } from './templates.ts'
 
 export type { StoredDraft } from './draft.ts'
+export { describePlanDraft } from './plans.ts'
 
 interface DraftKind {
   isOf: RegExp
@@ -41,6 +45,11 @@ const KINDS: readonly DraftKind[] = [
     describe: describeSkillDraft,
     format: 'The header says when the skill is used; its references follow the text.',
   },
+  {
+    isOf: /^template$/,
+    describe: describeTemplateDraft,
+    format: 'It is the whole template: what the draft leaves out would go. Ids connect its parts.',
+  },
 ]
 
 const kindOf = ({ kind }: StoredDraft) => KINDS.find(({ isOf }) => isOf.test(kind))
@@ -58,6 +67,8 @@ export function describeDraft(connection: Connection, draft: StoredDraft): World
 
 /** For the model, below the draft itself: how to read it, and what it would take the place of. */
 export function explainDraft(connection: Connection, draft: StoredDraft): string {
+  const plan = draft.kind === 'plan-set' && describePlanDraft(connection, draft)
+  if (plan) return `The same plan by its names:\n${serializeDocumentYaml(plan)}`
   const change = describeDraft(connection, draft)
   const present = (change?.things ?? []).flatMap(({ name, fields }) =>
     fields.flatMap(({ field, before }) => (before ? `${name}, ${field}: ${before}` : [])),
