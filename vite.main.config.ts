@@ -21,6 +21,7 @@ export default defineConfig({
         'plain-text-worker': 'main/novel/manuscripts/plain-text-worker.ts',
         'page-worker': 'main/web/pages/page-worker.ts',
         'source-worker': 'main/novel/manuscripts/source-worker.ts',
+        'web-parser-worker': 'main/web/novels/web-parser-worker.ts',
       },
       // Modules find what lies beside them, such as the prepared database, whichever file they end up in.
       output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },

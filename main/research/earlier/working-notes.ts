@@ -75,6 +75,8 @@ export function listWorkingNotes(
 export const findingsIn = ({ findings }: Record<string, unknown>): (Finding | undefined)[] =>
   (Array.isArray(findings) ? (findings as unknown[]) : []).map((finding) => {
     if (!isRecord(finding)) return undefined
-    const { title, content } = finding
-    return { title: String(title ?? ''), content: String(content ?? '') }
+    const [title, content] = [finding.title, finding.content].map((text) =>
+      typeof text === 'string' ? text : '',
+    ) as [string, string]
+    return { title, content }
   })

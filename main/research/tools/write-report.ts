@@ -164,12 +164,12 @@ async function publish(
     }
     const publishedAt = systemEnv.now()
     const stamp = new Date(publishedAt).toISOString().replace('T', ' ').replace('Z', ' UTC')
-    const bookTitle = metadata?.bookTitle || String(config.title ?? '')
+    const bookTitle = metadata?.bookTitle || textIn(config.title)
     const { id: reportId, title } = insertResearchReport(connection, {
       taskId,
       title: `${publication.title} · ${stamp}`,
       bookTitle,
-      bookAuthor: metadata?.bookAuthor || String(config.bookAuthor ?? ''),
+      bookAuthor: metadata?.bookAuthor || textIn(config.bookAuthor),
       language,
       snapshot: {
         ...measured.analysis,
@@ -191,6 +191,9 @@ async function publish(
     return { ...CONTRACT, ok: true, status: 'committed', taskId, details: { reportId, title } }
   })
 }
+
+/** Earlier versions began books without their authors. */
+const textIn = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** Some of what was read is in memory no more. */
 function readMaterial<T>(read: () => T): T {

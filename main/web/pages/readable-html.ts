@@ -4,7 +4,7 @@ import { attributeOf, elementsOf, nodesOf, parsePage, putAhead, textOf } from '.
 import { BLOCKS, type ExtractedPageText, TITLE_MAX_CHARS } from './visible-html.ts'
 
 /** What stands around the main text of a page, or is none. */
-const NOISE = new Set(
+export const NOISE = new Set(
   'script style noscript template iframe object embed svg form nav header footer aside'.split(' '),
 )
 

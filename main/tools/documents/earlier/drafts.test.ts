@@ -24,10 +24,8 @@ beforeEach(async () => {
         bodyMarkdown: 'Short.',
         targetAgents: ['writing'],
       }).id
-      const section = (id: string, title: string, content: string) => ({
-        ...{ id, title, content },
-        ...({ kind: 'method', category: 'conflict' } as const),
-      })
+      const kinds = { kind: 'method', category: 'conflict' } as const
+      const section = (id: string, title: string, content: string) => ({ id, title, content, ...kinds })
       const template = createTemplate(db, {
         intentId: randomUUID(),
         title: 'Harbour',

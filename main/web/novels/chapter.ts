@@ -1,0 +1,169 @@
+import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
+import { SourceAcquisitionError } from '../../network/index.ts'
+import { attributeOf, elementsOf, putAhead, textOf } from '../html.ts'
+import { extractReadableHtml, NOISE } from '../pages/readable-html.ts'
+import { BLOCKS } from '../pages/visible-html.ts'
+import { canonicalBookUrl, followable } from './addresses.ts'
+import { findCatalogue } from './catalogue.ts'
+import {
+  classOf,
+  documentOf,
+  first,
+  hasClass,
+  hasId,
+  isTag,
+  type Test,
+  textIn,
+  wikiText,
+} from './elements.ts'
+import { anchorsOf, nextPage } from './links.ts'
+
+export interface WebChapterPage {
+  title: string
+  text: string
+  /** Where the same chapter goes on. */
+  nextPage: string | null
+  nextChapter: string | null
+  catalogLinks: string[]
+}
+
+const MIN_CHARS = 60
+const MAX_CHARS = 200_000
+const MAX_TITLE = 300
+
+const isArticleBody: Test = (element) => attributeOf(element, 'itemprop') === 'articleBody'
+/** Nothing but a chapter stands in these. */
+const CHAPTER_FRAMES: readonly Test[] = [
+  hasClass('prp-pages-output'),
+  hasClass('chapter-inner'),
+  hasId('chaptercontent'),
+  hasClass('chapter-content'),
+  hasClass('reading-content'),
+  isArticleBody,
+]
+const CONTAINERS: readonly Test[] = [
+  ...CHAPTER_FRAMES.slice(0, -1),
+  hasId('content'),
+  isArticleBody,
+  isTag('article'),
+  isTag('main'),
+]
+const isAdvertisement = hasClass(
+  'ads',
+  'advertisement',
+  'ad-container',
+  'chapter-nav',
+  'chapter-control',
+  'recommend',
+  'related',
+)
+
+const NO_PAGE =
+  /captcha|verify you are human|access denied|just a moment|验证码|访问验证|页面不存在|chapter not found/i
+const NO_TEXT =
+  /请先?登录|登录后(?:继续)?阅读|(?:购买|订阅)本章|本章为VIP|verify you are human|enable javascript|chapter (?:not found|unavailable)/i
+const CHAPTER_HEADING = /第.{1,12}[章回节]|(?:chapter|part)\s+[\divxlc]+/i
+const NEXT_CHAPTER = /下一[章回节]|next\s+chapter|^next\s*:/i
+const GOES_ON = /下一页|next\s*:.*continued/i
+
+/** The prose of a chapter and where it leads; refuses whatever is none, or only a part of one. */
+export function extractChapterPage(source: string, pageUrl: string, expectedTitle?: string): WebChapterPage {
+  const page = documentOf(source)
+  const url = canonicalBookUrl(pageUrl)
+  const heading = first(page, hasClass('chapter-title')) ?? first(page, isTag('h1'))
+  const title = textIn(heading) || textIn(first(page, isTag('title')))
+  if (NO_PAGE.test(title)) refuse('invalid_chapter')
+  const isChapter = CHAPTER_HEADING.test(title) || CHAPTER_FRAMES.some((test) => first(page, test))
+  if (!isChapter && isAboutBook(page, url)) refuse('not_chapter')
+
+  const anchors = anchorsOf(page).map((anchor) => ({ anchor, said: textOf(anchor).trim() }))
+  const leadingTo = (test: RegExp) =>
+    anchors.flatMap(({ anchor, said }) =>
+      test.test(said) ? (followable(attributeOf(anchor, 'href')!, url) ?? []) : [],
+    )
+  const next = nextPage(page, url, 'chapter')
+  if (!next && anchors.some(({ said }) => GOES_ON.test(said))) refuse('invalid_chapter')
+
+  const text = readChapter(page, source, url)
+  if (text.length > MAX_CHARS) refuse('too_large')
+  const unreadable = text.split('\uFFFD').length - 1
+  if (!text || NO_TEXT.test(text.slice(0, 250)) || unreadable > text.length / 100) refuse('invalid_chapter')
+  if (expectedTitle !== undefined && !isSameTitle(expectedTitle, title)) refuse('invalid_chapter')
+  return {
+    title: title.slice(0, MAX_TITLE),
+    text,
+    nextPage: next,
+    nextChapter: leadingTo(NEXT_CHAPTER).find((address) => address !== next) ?? null,
+    catalogLinks: leadingTo(/目录|contents|index/i),
+  }
+}
+
+function refuse(code: 'not_chapter' | 'invalid_chapter' | 'too_large'): never {
+  throw new SourceAcquisitionError(code)
+}
+
+const isBookInfo = hasClass('book-info', 'book-detail', 'book-intro')
+
+function isAboutBook(page: Html.Document, url: string): boolean {
+  const tellsOfBook: Test = (element) =>
+    /^og:novel:(?:book_name|read_url)$/.test(attributeOf(element, 'property') ?? '') ||
+    (attributeOf(element, 'itemtype') ?? '').endsWith('/Book') ||
+    (classOf(element) !== '' && isBookInfo(element))
+  return (
+    first(page, tellsOfBook) !== undefined ||
+    (findCatalogue(page, url, { isChapter: true })?.chapters.length ?? 0) >= 2
+  )
+}
+
+function readChapter(page: Html.Document, source: string, url: string): string {
+  const wiki = wikiText(page)
+  // Above its first line a wiki page says where it comes from.
+  const line = wiki?.childNodes.findIndex((node) => tree.isElementNode(node) && node.tagName === 'hr') ?? -1
+  const prose = line < 0 ? '' : readableText(wiki!.childNodes.slice(line + 1))
+  if (prose.length >= MIN_CHARS) return prose
+  for (const test of CONTAINERS)
+    for (const element of elementsOf(page)) {
+      if (!test(element) || isMostlyLinks(element)) continue
+      const text = readableText([element])
+      if (text.length >= MIN_CHARS) return text
+    }
+  const readable = extractReadableHtml(source, { url, maxChars: MAX_CHARS })
+  if (readable?.truncated) refuse('too_large')
+  return readable && readable.method !== 'body-text' ? readable.text : ''
+}
+
+const isMostlyLinks = (element: Html.Element): boolean =>
+  anchorsOf(element).reduce((sum, anchor) => sum + textOf(anchor).length, 0) > textOf(element).length / 4
+
+/** A line for each paragraph. Where the source breaks its lines means nothing. */
+function readableText(nodes: readonly Html.Node[]): string {
+  const pieces: string[] = []
+  const ahead: (Html.Node | string)[] = [...nodes].reverse()
+  for (let next = ahead.pop(); next !== undefined; next = ahead.pop()) {
+    if (typeof next === 'string') pieces.push(next)
+    else if (tree.isTextNode(next)) pieces.push(next.value.replace(/\s+/g, ' '))
+    else if (!tree.isElementNode(next)) putAhead(ahead, next)
+    else if (next.tagName === 'br') pieces.push('\n')
+    else if (!NOISE.has(next.tagName) && !isAdvertisement(next)) {
+      if (BLOCKS.has(next.tagName)) ahead.push('\n')
+      putAhead(ahead, next)
+    }
+  }
+  return pieces
+    .join('')
+    .replace(/ +/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+/** Sites add notes to their titles, and leave others out. */
+function isSameTitle(expected: string, found: string): boolean {
+  const [wanted, known] = [expected, found].map((title) =>
+    title
+      .toLowerCase()
+      .replace(/\([^)]*\)|（[^）]*）/g, '')
+      .replace(/[\p{P}\p{Z}\s]/gu, ''),
+  ) as [string, string]
+  return wanted.length < 2 || (known !== '' && (known.includes(wanted) || wanted.includes(known)))
+}
