@@ -23,10 +23,10 @@ const MAX_TEXT_EDITS = 400
 const MAX_PAIR_LENGTH = 16_000
 
 /**
- * Says paragraph by paragraph what became of a text. Row by row, so that whoever draws it can stop in between: a
- * chapter that was written anew has a lot to compare.
+ * Says paragraph by paragraph what became of a text. Row by row, and with steps that say nothing yet, so that whoever draws
+ * it can stop in between: a chapter that was written anew has a lot to compare.
  */
-export function* compareProse(before: string, after: string): Generator<Omit<ProseRow, 'id'>> {
+export function* compareProse(before: string, after: string): Generator<Omit<ProseRow, 'id'> | void> {
   const [old, now] = [paragraphsOf(before), paragraphsOf(after)]
   const blocks: ChangeObject<string[]>[] = diffArrays(old, now, { maxEditLength: MAX_PARAGRAPH_EDITS }) ?? [
     { value: old, removed: true, added: false, count: old.length },
@@ -36,7 +36,7 @@ export function* compareProse(before: string, after: string): Generator<Omit<Pro
     const { value, removed, added } = blocks[at]!
     const next = blocks[at + 1]
     if (removed && next?.added) {
-      for (const [from, to] of pairParagraphs(value, next.value)) {
+      for (const [from, to] of yield* pairParagraphs(value, next.value)) {
         yield { changed: true, segments: compareParagraphs(from ?? '', to ?? '') }
       }
       at++
@@ -50,7 +50,7 @@ export function* compareProse(before: string, after: string): Generator<Omit<Pro
 }
 
 export const computeProseDiff = (before: string, after: string): ProseRow[] =>
-  Array.from(compareProse(before, after), (row, id) => ({ id, ...row }))
+  [...compareProse(before, after)].filter((row) => row !== undefined).map((row, id) => ({ id, ...row }))
 
 /** The changed rows and one on either side of each; all of them when nothing has changed. */
 export function proseContextRows(rows: readonly ProseRow[]): Set<number> {

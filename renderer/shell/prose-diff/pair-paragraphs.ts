@@ -6,16 +6,19 @@ type ParagraphPair = [before: string | undefined, after: string | undefined]
 
 /**
  * Finds which of the new paragraphs came from which of the old ones, keeping the order of both. By their places alone
- * one new paragraph on top would make every later one look rewritten.
+ * one new paragraph on top would make every later one look rewritten. Pauses often, because many take long.
  */
-export function pairParagraphs(before: readonly string[], after: readonly string[]): ParagraphPair[] {
+export function* pairParagraphs(
+  before: readonly string[],
+  after: readonly string[],
+): Generator<void, ParagraphPair[]> {
   const pairs: ParagraphPair[] = []
   let [from, to] = [0, 0]
   const skipTo = (end: number, endAfter: number) => {
     for (; from < end; from++) pairs.push([before[from], undefined])
     for (; to < endAfter; to++) pairs.push([undefined, after[to]])
   }
-  for (const [old, now] of findAlike(before, after)) {
+  for (const [old, now] of yield* findAlike(before, after)) {
     skipTo(old, now)
     pairs.push([before[from++], after[to++]])
   }
@@ -24,10 +27,13 @@ export function pairParagraphs(before: readonly string[], after: readonly string
 }
 
 /** The pairs of positions, both rising, whose likenesses add up to the most. */
-function findAlike(before: readonly string[], after: readonly string[]): [number, number][] {
+function* findAlike(
+  before: readonly string[],
+  after: readonly string[],
+): Generator<void, [number, number][]> {
   const [rows, columns] = [before.length, after.length]
   if (rows * columns > MAX_COMPARISONS) return []
-  const alike = likenesses(before, after)
+  const alike = yield* likenesses(before, after)
   const best = new Float64Array((rows + 1) * (columns + 1))
   const bestAt = (row: number, column: number) => best[row * (columns + 1) + column]!
   for (let row = rows - 1; row >= 0; row--) {
@@ -53,9 +59,10 @@ function findAlike(before: readonly string[], after: readonly string[]): [number
 }
 
 /** How alike each old paragraph is to each new one, from 0 to 1: by the pairs of characters that both have. */
-function likenesses(before: readonly string[], after: readonly string[]): Float64Array {
+function* likenesses(before: readonly string[], after: readonly string[]): Generator<void, Float64Array> {
   const holders = new Map<number, number[]>()
   for (const [row, paragraph] of before.entries()) {
+    yield
     for (const pair of characterPairs(paragraph)) {
       const known = holders.get(pair)
       if (known) known.push(row)
@@ -64,6 +71,7 @@ function likenesses(before: readonly string[], after: readonly string[]): Float6
   }
   const alike = new Float64Array(before.length * after.length)
   for (const [column, paragraph] of after.entries()) {
+    yield
     const pairs = characterPairs(paragraph)
     for (const pair of pairs) {
       for (const row of holders.get(pair) ?? []) alike[row * after.length + column]! += 2

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { startTransition, useEffect, useMemo, useState } from 'react'
 import { compareProse, type ProseRow } from './compute-prose-diff.ts'
 
 /** So long the page may stand still for a comparison before it draws and listens again. */
@@ -12,7 +12,8 @@ export function useProseRows(before: string, after: string): ProseRow[] | undefi
     if (comparison.isDone) return
     let timer = setTimeout(function work() {
       comparison.work()
-      if (comparison.isDone) setFinished(comparison)
+      // Thousands of pieces are drawn in slices, too.
+      if (comparison.isDone) startTransition(() => setFinished(comparison))
       else timer = setTimeout(work)
     })
     return () => clearTimeout(timer)
@@ -31,7 +32,7 @@ function startComparison(before: string, after: string) {
       do {
         const { done, value } = found.next()
         if (done) comparison.isDone = true
-        else comparison.rows.push({ id: comparison.rows.length, ...value })
+        else if (value) comparison.rows.push({ id: comparison.rows.length, ...value })
       } while (!comparison.isDone && performance.now() < end)
     },
   }

@@ -150,19 +150,19 @@ async function compareSaves(folder: string): Promise<number> {
     passages: [proseOf(30_000, ordinal + 1)],
   }))
   const analysis = { cast: [{ name: '船长' }], terms: [{ term: '缆绳' }] }
-  const times = { busy: [] as number[], idle: [] as number[] }
-  for (let round = 0; round < 3; round++) {
+  const ratios: number[] = []
+  for (let round = 0; round < 5; round++) {
     let isOver = false
     const measured = measureReport({ analysis, material, language: 'zh-CN' }).finally(() => (isOver = true))
     const busy = await saveOften(() => isOver)
     await measured
     let left = busy.length
     const idle = await saveOften(() => left-- <= 0)
-    times.busy.push(...busy)
-    times.idle.push(...idle)
+    // Each round by itself: whatever else the computer does for a moment falls on one of them alone.
+    ratios.push(quantile(busy, 0.95) / quantile(idle, 0.95))
   }
   database.close()
-  return quantile(times.busy, 0.95) / quantile(times.idle, 0.95)
+  return median(ratios)
 }
 
 async function compareLists(): Promise<number> {
