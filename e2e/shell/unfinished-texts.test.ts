@@ -179,6 +179,12 @@ const LEFT: Record<string, (page: Page) => Promise<void>> = {
     await button(page, 'New novel').click()
     await page.getByRole('tab', { name: 'By yourself' }).click()
   },
+  // The last one, since it is given up by whoever leaves the chapter.
+  async 'What to change'(page) {
+    await writingRoom(page)
+    const prose = page.locator('[data-chapter-prose][contenteditable=true]')
+    await prose.getByText('The lamp burns.').click({ clickCount: 3 })
+  },
 }
 
 test('forms that were left in the middle have their words again after a crash', async () => {

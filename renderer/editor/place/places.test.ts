@@ -25,7 +25,9 @@ function inChapter<Result>(paragraphs: string[], read: () => Result): Result {
   let result: Result
   editor.update(
     () => {
-      $getRoot().append(...paragraphs.map((text) => $createParagraphNode().append($createTextNode(text))))
+      $getRoot().append(
+        ...paragraphs.map((text) => $createParagraphNode().append(...(text ? [$createTextNode(text)] : []))),
+      )
       result = read()
     },
     { discrete: true },
@@ -66,6 +68,15 @@ test.each([
 ])('a selection over %s has its place', (_, paragraphs, place, text) => {
   const selected = inChapter(paragraphs, () => $readSelectedWords($selectionAt(place) ?? null))
   expect(selected).toEqual({ text, place })
+})
+
+test('a paragraph selected by three clicks ends where the empty one behind it begins', () => {
+  const selected = inChapter(['ab', ''], () => {
+    const selection = $selectionAt({ line: 0, start: 0, end: 2 })!
+    selection.focus.set($getRoot().getLastChild()!.getKey(), 0, 'element')
+    return $readSelectedWords(selection)
+  })
+  expect(selected).toEqual({ text: 'ab\n', place: { line: 0, start: 0, end: 0, endLine: 1 } })
 })
 
 test('the editor counts its lines as the assistant reads them', () => {

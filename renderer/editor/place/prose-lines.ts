@@ -70,6 +70,7 @@ export function $readLines(parent: ElementNode = $getRoot(), first = FIRST): Edi
         breakLine(1, block, child)
       } else if ($isElementNode(node)) {
         line.block = node
+        line.firstChild = 0
         read(node)
         if (node.getNextSibling()) breakLine(2, block, child)
       }

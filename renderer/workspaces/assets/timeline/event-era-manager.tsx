@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { StoryEra } from '../../../../shared/story/index.ts'
 import { Button, Heading, Icon, TextInput } from '../../../kit/index.ts'
 import {
@@ -45,11 +45,13 @@ export function EventEraManager({
   const { t } = useTranslation()
   const unsavedKey = `quillVane_eras:${projectId}`
   const [editing, setEditing] = useState<EraEditing>()
+  /** When this window has kept its names last. What is there since then belongs to another one. */
+  const ownAt = useRef(0)
   const { opened = [], drafts } = editing ?? {}
   const setDrafts = (changed: EraDraft[]) => {
     const next = { opened, drafts: changed }
     setEditing(next)
-    keepUnsaved(unsavedKey, next)
+    ownAt.current = keepUnsaved(unsavedKey, next)
   }
   const saving = useAction(async (wanted: EraDraft[]) => {
     const named = wanted.map(({ id, name }) => ({ id, name: name.trim() })).filter(({ name }) => name)
@@ -67,7 +69,7 @@ export function EventEraManager({
 
   const close = () => {
     setEditing(undefined)
-    dropUnsaved(unsavedKey)
+    dropUnsaved(unsavedKey, ownAt.current)
     saving.clearError()
   }
   const hasWritten =
@@ -78,13 +80,16 @@ export function EventEraManager({
   const { leave, question } = useLeaving(hasWritten, close)
   const toggle = () => {
     if (drafts) leave()
-    else if (eras && requireSignedInAccount())
+    else if (eras && requireSignedInAccount()) {
+      const left = readUnsaved(unsavedKey)
+      ownAt.current = left?.keptAt ?? 0
       setEditing(
-        (readUnsaved(unsavedKey)?.value as EraEditing | undefined) ?? {
+        (left?.value as EraEditing | undefined) ?? {
           opened: eras,
           drafts: eras.map(({ id, name }) => ({ key: id, id, name })),
         },
       )
+    }
   }
   const swap = (index: number, other: number) => {
     const next = [...drafts!]

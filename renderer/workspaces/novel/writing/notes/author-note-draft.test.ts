@@ -144,6 +144,21 @@ test('a note that a crash has left is kept although its chapter was deleted befo
   expect(shell.unsavedKeys('author-note-draft:')).toEqual([])
 })
 
+test('no other window takes up a note that is being written, until its chapter has it', async () => {
+  const { acquireChapterAuthorNoteDraft } = await openChapter()
+  const draft = acquireChapterAuthorNoteDraft('two')
+  draft.follow(chapter.note)
+  const isHeld = async () => {
+    const { held = [] } = await navigator.locks.query()
+    return held.some(({ name }) => name?.endsWith('author-note-draft:two'))
+  }
+  draft.edit('Good ni')
+  expect(await isHeld()).toBe(true)
+  await draft.save()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await isHeld()).toBe(false)
+})
+
 test('a note whose chapter is gone holds up nobody, and its words are kept', async () => {
   const { draft, flushEditorsForUpdate, readKeptTexts, readUnsaved } = await openChapter()
   draft.edit('Good night')

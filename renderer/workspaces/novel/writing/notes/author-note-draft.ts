@@ -4,6 +4,7 @@ import { isTextComposing } from '../../../../kit/index.ts'
 import {
   dropUnsaved,
   hidesNews,
+  holdUnsaved,
   keepUnsaved,
   quillVane,
   readUnsaved,
@@ -72,6 +73,8 @@ class ChapterAuthorNoteDraft {
   #saving: Promise<void> | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
   #unregister: (() => void) | undefined
+  /** Until the chapter has the note, no other window takes it for what a crash has left. */
+  #release: (() => void) | undefined
 
   constructor(chapterId: string) {
     this.#chapterId = chapterId
@@ -116,6 +119,7 @@ class ChapterAuthorNoteDraft {
   edit(value: string): void {
     this.#publish({ value, isPending: true })
     this.#keep()
+    this.#release ??= holdUnsaved(this.#key)
     this.#unregister ??= registerEditorSave(async () => {
       // It is on the disk in any case, so a failure holds up nobody who wants to leave. Half a word is no text yet.
       if (!isTextComposing()) await this.save().catch(() => {})
@@ -170,6 +174,8 @@ class ChapterAuthorNoteDraft {
       this.#publish({ isPending: !isSaved || this.#note.value !== note, hasFailed: false, other })
       this.#keep()
     }
+    this.#release?.()
+    this.#release = undefined
     this.#unregister?.()
     this.#unregister = undefined
   }
