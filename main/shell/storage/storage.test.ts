@@ -6,6 +6,7 @@ import {
   accountRuntime,
   LocalDatabase,
   resolveLocalDataPaths,
+  runtimeAdmissionGate,
   runtimeShutdownRegistry,
   workerSupervisor,
 } from '../../runtime/index.ts'
@@ -63,6 +64,9 @@ test('what a deleted novel leaves is given back once its author has been away fo
     expect([reason, await beginsWithin(20)]).toEqual([reason, false])
     busy[reason] = false
   }
+  const work = runtimeAdmissionGate.enter('export')
+  expect(await beginsWithin(20)).toBe(false)
+  work?.release()
   expect(await beginsWithin(6)).toBe(true)
   vi.useRealTimers()
   await vi.waitUntil(async () => (await readLocalStorageUsage(database, paths)).lastMaintenance, {

@@ -49,6 +49,15 @@ test('whoever types without a pause loses no more than a second when the browser
   expect((await loadPage()).readUnsaved('idea')?.value).toEqual({ words: 20 })
 })
 
+test('a page that ends hands over what it still has', async () => {
+  const page = await loadPage()
+  const stop = page.keepUnsavedToTheEnd()
+  page.keepUnsaved('idea', 'A lamp')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(disk.get('idea')?.json).toBe('"A lamp"')
+  stop()
+})
+
 test('what was typed in the last moment of a page gets to the disk from the next one', async () => {
   const page = await loadPage()
   page.keepUnsaved('idea', 'A lamp')
