@@ -12,7 +12,7 @@ import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
 import { toolsSubsystem } from '../tools/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { registerHelperKind, subagentsSubsystem } from './index.ts'
-import { SUBAGENT_COMMUNICATION_POLICY } from './mailbox.ts'
+import { sendMail, SUBAGENT_COMMUNICATION_POLICY } from './mailbox.ts'
 
 let talk: ScriptedConversation
 let chapterIds: string[]
@@ -608,4 +608,22 @@ test('a helper of an earlier version can be looked at, and its task needs anothe
   expect(talk.results().at(-1)).toMatchObject({ error: 'This delegation needs a new spawn.' })
   await keepGrant('{"version":1,')
   expect(await helpers()).toMatchObject([{ status: 'completed', resultPreview: 'It is done.' }])
+})
+
+test('an answer still fits where nothing else does', async () => {
+  says = {
+    'Look it up': [{ text: ['a', 'b'], pauseMs: 60_000 }],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+  }
+  await write('Begin')
+  await until(async () => toldOf('Look it up').length > 0)
+  const [{ id: subagentId } = { id: '' }] = await helpers()
+  const send = (from: 'parent' | 'child', kind: 'message' | 'question' = 'message') =>
+    talk.database.writeTransaction((db) =>
+      sendMail(db, { senderRunId: talk.runId, subagentId, from, kind, content: 'The elder.' }),
+    )
+  for (let sent = 0; sent < SUBAGENT_COMMUNICATION_POLICY.pendingMessages; sent++) await send('parent')
+  await expect(send('parent')).rejects.toMatchObject({ cause: { code: 'MAILBOX_FULL' } })
+  await send('child', 'question')
+  expect(await send('parent')).toMatchObject({ kind: 'reply' })
 })
