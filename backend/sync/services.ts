@@ -131,7 +131,8 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
       const deleted = copy
         .transaction(() => {
           assertFence(fenceOf(copy), request, MetadataFenceViolationSchema)
-          return deleteContent(copy, request, now())
+          const knownCursor = request.seenCursor || request.knownCursor
+          return deleteContent(copy, { ...request, knownCursor }, now())
         })
         .immediate()
       for (const key of deleted.pictures) parts.pictures.remove(parts.callerOf(context), key)

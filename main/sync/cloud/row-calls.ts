@@ -123,7 +123,8 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
             commandId,
             entityType,
             targetId,
-            knownCursor,
+            knownCursor: leastCursor([knownCursor, ...Object.values(textCursors)]),
+            seenCursor: knownCursor,
             textCursors,
             ownUpdateIds: [...ownUpdateIds],
             ...fenceFields(fence),
@@ -208,3 +209,6 @@ const rowFrom = (entity: {
   updatedByDeviceId: entity.updatedByDeviceId,
   payloadJson: entity.payload,
 })
+
+const leastCursor = (cursors: readonly string[]): string =>
+  cursors.reduce((least, cursor) => (BigInt(cursor) < BigInt(least) ? cursor : least))
