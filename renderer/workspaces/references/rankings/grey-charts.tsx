@@ -3,8 +3,8 @@ import { useTranslation } from '../../../shell/index.ts'
 const ROWS = [1, 2, 3, 4, 5]
 const line = 'h-4 rounded-(--radius-inner) bg-(--color-skeleton)'
 
-/** Stands where charts will. */
-export function GreyCharts() {
+/** Stands where charts will, or the one that was opened. */
+export function GreyCharts({ isSingle }: { isSingle: boolean }) {
   const { t } = useTranslation()
   return (
     <div
@@ -12,7 +12,7 @@ export function GreyCharts() {
       aria-label={t('common.loading')}
       className="mt-4 grid grid-cols-[repeat(auto-fit,minmax(min(100%,320px),1fr))] gap-10"
     >
-      {[1, 2, 3].map((chart) => (
+      {(isSingle ? [1] : [1, 2, 3]).map((chart) => (
         <div key={chart} aria-hidden="true">
           <div className={`${line} mb-4 w-1/3`} />
           {ROWS.map((row) => (

@@ -130,7 +130,7 @@ function OpenChart({ id, snapshotId }: { id: string; snapshotId: string }) {
         </div>
         <OfficialOnly />
       </header>
-      {!isGone && <ReadStates read={read} />}
+      {!isGone && <ReadStates read={read} isSingle />}
       <FailedCovers />
       {books?.length === 0 && <p className="pt-6 text-(--color-text-secondary)">{t('rankings.noReports')}</p>}
       <ol className="mt-3">
@@ -162,13 +162,19 @@ function OfficialOnly() {
 }
 
 /** What stands there before the first answer, and when none comes. */
-function ReadStates({ read: { value, error, isLoading, refresh } }: { read: Omit<Read<unknown>, 'patch'> }) {
+function ReadStates({
+  read: { value, error, isLoading, refresh },
+  isSingle = false,
+}: {
+  read: Omit<Read<unknown>, 'patch'>
+  isSingle?: boolean
+}) {
   const { t } = useTranslation()
   if (error !== undefined && !isLoading) return <ErrorState retry={refresh}>{t('rankings.error')}</ErrorState>
   if (value !== undefined || !isLoading) return null
   return (
     <Delayed>
-      <GreyCharts />
+      <GreyCharts isSingle={isSingle} />
     </Delayed>
   )
 }

@@ -14,7 +14,7 @@ export const rankings = {
   'rankings.empty': 'この言語のランキングはまだありません。',
   'rankings.noReports': 'このランキングには、公式レポートのある作品がまだありません。',
   'rankings.full': 'ランキング全体',
-  'rankings.topBook': '第 1 位',
+  'rankings.topBook': '首位',
   'rankings.start': 'この作品を分析',
   'rankings.again': 'もう一度分析',
   'rankings.research': '分析',

@@ -14,7 +14,7 @@ export const rankings = {
   'rankings.empty': '이 언어의 랭킹은 아직 없습니다.',
   'rankings.noReports': '이 랭킹에는 아직 공식 보고서가 있는 작품이 없습니다.',
   'rankings.full': '전체 랭킹',
-  'rankings.topBook': '1위',
+  'rankings.topBook': '선두',
   'rankings.start': '이 작품 분석',
   'rankings.again': '다시 분석',
   'rankings.research': '분석',
