@@ -1,8 +1,11 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
 import { getActiveAgentCommand, recordPorts } from '../assistant/record/index.ts'
 import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
+import { localDataPaths } from '../runtime/index.ts'
 import { insertRows } from '../runtime/migrations/database-at.ts'
 import { skillsSubsystem } from '../skills/index.ts'
 import { listTemplates } from '../templates/index.ts'
@@ -14,6 +17,11 @@ import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 import { mechanismInput, putMechanism } from './templates/mechanisms.ts'
+
+vi.mock('../shell/index.ts', async (original) => ({
+  ...(await original<object>()),
+  authService: () => ({ getAccessToken: () => 'a-token-of-the-account' }),
+}))
 
 /** What happens while a report is measured. */
 let meanwhile = async () => {}
@@ -402,6 +410,35 @@ test('a template that is made outlives its report, and nobody goes on with one t
   await talk.settled()
   expect(talk.results().at(-1)).toMatchObject({ code: 'REPORT_UNAVAILABLE' })
   expect(talk.database.read((db) => listTemplates(db, {})).items).toMatchObject([{ title: 'Made' }])
+})
+
+test('a conversation that is recorded keeps what is said, until it reads a book', async () => {
+  const { logsPath } = localDataPaths()
+  const control = join(logsPath, 'harness-diagnostics-control.json')
+  const lease = { id: crypto.randomUUID(), sessionId: talk.sessionId, includeChildren: true }
+  mkdirSync(logsPath, { recursive: true })
+  writeFileSync(control, JSON.stringify({ ...lease, expiresAt: Date.now() + 60_000 }))
+  onTestFinished(() => rmSync(control, { force: true }))
+  /** Of the run that was sent last, once it has ended. */
+  const recorded = async () => {
+    const folder = join(logsPath, 'harness-diagnostics')
+    const read = () => {
+      const name = readdirSync(folder).find((file) => file.includes(talk.runId) && file.endsWith('.json'))
+      return name ? readFileSync(join(folder, name), 'utf8') : ''
+    }
+    await expect.poll(read, { timeout: 10_000 }).toContain('"terminal"')
+    return read()
+  }
+  await talk.send('Good morning.', { text: ['The quay is empty.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(await recorded()).toContain('The quay is empty.')
+
+  await bringBook()
+  await talk.send('/deconstruct', { calls: [readChapter(1)] }, { text: [SENTENCE] })
+  expect(await talk.settled()).toBe('completed')
+  const file = await recorded()
+  expect(file).toContain('research_material_bodies_omitted')
+  expect(file).not.toContain('long grey quay')
 })
 
 test('a book that an earlier version has half read goes on, with what was found in it', async () => {
