@@ -8,7 +8,7 @@ import { NovelOnDisk, Replica } from '../novel-on-disk.ts'
 import { chapterDocumentSteps } from '../steps.ts'
 import { decodeRecord, encodeRecord } from './record.ts'
 
-const update = { chapterId: 'c', clientUpdateId: 'u', updateBytes: emptyChapterYjsState('c') }
+const update = { chapterId: 'c', clientUpdateId: 'u', updateBytes: new Uint8Array(emptyChapterYjsState('c')) }
 
 describe('a damaged record', () => {
   const whole = encodeRecord(update)
