@@ -9,8 +9,9 @@ import {
   recoverDeconstructionTasks,
   registerDeletionHandlers,
 } from './deletion/index.ts'
-import { heldValues, isResearchRun, seesBook, whatMayBeStored } from './material/index.ts'
+import { answerEarlierReadings } from './earlier/requests.ts'
 import './earlier/notes.ts'
+import { heldValues, isResearchRun, seesBook, whatMayBeStored } from './material/index.ts'
 import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 import { registerLibraryHandlers } from './reports/library.ts'
@@ -39,6 +40,7 @@ export const researchSubsystem: Subsystem = {
   registerDeconstructionHandlers(getDatabase) {
     registerReportHandlers(getDatabase)
     registerLibraryHandlers(getDatabase)
+    answerEarlierReadings(getDatabase)
   },
   initializeCreativeReferences,
   recoverDeconstructionTasks,

@@ -1,4 +1,4 @@
-import type { AiAgentTaskReference } from '../assistant/index.ts'
+import type { AiAgentTaskReference, AssistantRunEvent } from '../assistant/index.ts'
 
 /** The largest file that is read as a reference work. */
 export const REFERENCE_MAX_FILE_BYTES = 32 * 1024 * 1024
@@ -96,7 +96,21 @@ interface Paged {
   limit?: number
 }
 
+/** What an earlier version meant to read of a book, a page of its chapters at a time. */
+export interface ReadingPlanPage {
+  total: number
+  catalogComplete: boolean
+  windows: { kind: string; chapters: number }[]
+  chapters: { id: string; ordinal: number; title: string; available: boolean }[]
+}
+
 export interface BookRequests {
+  deconstructionPlan: { input: { taskId: string; offset: number }; result: ReadingPlanPage | null }
+  /** What a run has done that reads a book, as its journal has it. */
+  deconstructionAgentEvents: {
+    input: { taskId: string; sessionId: string; runId: string; afterSequence?: number }
+    result: AssistantRunEvent[]
+  }
   referenceSourceList: {
     input: Paged | void
     result: { items: ReferenceSourceSummary[]; nextCursor: string | null }

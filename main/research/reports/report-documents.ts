@@ -1,4 +1,4 @@
-import { researchReportText } from '../../../shared/research/index.ts'
+import { type ResearchReport, researchReportText } from '../../../shared/research/index.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
 import { type DocumentFamily, documentPath, matchesLocator, parseDocumentPath } from '../../tools/index.ts'
 import { getResearchReport } from './reports.ts'
@@ -31,14 +31,17 @@ export const reportTexts: DocumentFamily = {
   read(scope, path) {
     const report = scope.database.read((connection) => getResearchReport(connection, reportAt(path)))
     if (!report) throw new DocumentError('DOCUMENT_NOT_FOUND', 'This report was deleted.')
-    const { title, bookTitle, bookAuthor, snapshot, language } = report
-    const head = Object.entries({ title, bookTitle, bookAuthor }).map(
-      ([field, value]) => `${field}: ${JSON.stringify(value)}`,
-    )
-    const text = ['---', ...head, '---', '', researchReportText(snapshot, language)].join('\n')
+    const text = reportDocument(report)
     return { text, revision: digestOf([path, text]) }
   },
   artifact: ({ path, locator }) => ({ kind: 'report', id: reportAt(path), title: locator.name }),
+}
+
+export function reportDocument({ title, bookTitle, bookAuthor, snapshot, language }: ResearchReport): string {
+  const head = Object.entries({ title, bookTitle, bookAuthor }).map(
+    ([field, value]) => `${field}: ${JSON.stringify(value)}`,
+  )
+  return ['---', ...head, '---', '', researchReportText(snapshot, language)].join('\n')
 }
 
 const reportAt = (path: string): string => parseDocumentPath(path).segments[1]!

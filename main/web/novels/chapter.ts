@@ -17,6 +17,7 @@ import {
   wikiText,
 } from './elements.ts'
 import { anchorsOf, nextPage } from './links.ts'
+import { findMainPart } from './main-part.ts'
 
 export interface WebChapterPage {
   title: string
@@ -127,7 +128,7 @@ function readChapter(page: Html.Document, source: string, url: string): string {
       const text = readableText([element])
       if (text.length >= MIN_CHARS) return text
     }
-  const readable = extractReadableHtml(source, { url, maxChars: MAX_CHARS })
+  const readable = extractReadableHtml(source, { url, maxChars: MAX_CHARS, readContent: findMainPart })
   if (readable?.truncated) refuse('too_large')
   return readable && readable.method !== 'body-text' ? readable.text : ''
 }

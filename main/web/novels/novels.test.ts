@@ -104,3 +104,10 @@ test('a chapter has the title that was expected, whatever is noted beside it', (
   expect(chapter(page, '/3', '第3章 重逢（修）').ok).toBe(true)
   expect(chapter(page, '/3', '第4章 别离').ok).toBe(false)
 })
+
+test('a chapter without a frame of its own is what stands around its paragraphs', () => {
+  const section = `<div><p>${PROSE}</p><div><p>${PROSE}</p></div></div>`
+  expect(chapter(`<h1>Rain</h1><a href="/">Home</a>${section}`)).toMatchObject({
+    result: { text: `${PROSE.trim()}\n${PROSE.trim()}` },
+  })
+})

@@ -1,0 +1,22 @@
+import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
+import { nodesOf, textOf } from '../html.ts'
+
+/** So much of what a page says, but for its links, stands in its main part. */
+const MOST = 0.95
+
+/** The innermost element around nearly all words; null where they stand in the body itself, beside its menus. */
+export function findMainPart(page: Html.Document): { text: string } | null {
+  const nodes = [...nodesOf(page, ({ tagName }) => tagName === 'a' || tagName === 'head')].toReversed()
+  const lengths = new Map<Html.Node, number>()
+  // Whatever is in an element comes after it, so here before.
+  for (const node of nodes) {
+    const length = tree.isTextNode(node) ? node.value.trim().length : (lengths.get(node) ?? 0)
+    const around = 'parentNode' in node ? node.parentNode : null
+    if (around) lengths.set(around, (lengths.get(around) ?? 0) + length)
+  }
+  const all = lengths.get(page) ?? 0
+  const main = nodes
+    .filter((node) => tree.isElementNode(node))
+    .find((element) => element.tagName !== 'p' && (lengths.get(element) ?? 0) >= MOST * all)
+  return all > 0 && main && main.tagName !== 'body' ? { text: textOf(main) } : null
+}
