@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isRecord } from '../../../shared/json.ts'
 import { hidesNews } from '../shared-ui/textarea.tsx'
 import { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved-texts.ts'
@@ -27,7 +27,7 @@ export interface UnsavedForm<Fields> {
   ) => Promise<Result | undefined>
   /** Others may have changed what is stored: true when the author has to see that before a save. `save` does so by itself. */
   catchUp: (stored: Partial<Fields>) => boolean
-  /** It is saved, or its author has given it up. */
+  /** It is saved, or its author has given it up. Always the same function. */
   end: () => void
 }
 
@@ -105,6 +105,10 @@ export function useUnsavedForm<Fields extends object>(
     go({ ...next, unseen: { ...(Object.fromEntries(left) as typeof next.unseen), ...next.unseen } })
     return Object.keys(latest.current.unseen).length > 0
   }
+  const end = useCallback(() => {
+    isEnded.current = true
+    dropUnsaved(key, ownAt.current)
+  }, [key])
   return {
     fields: { ...state.known, ...state.changes },
     changes: state.changes,
@@ -140,10 +144,7 @@ export function useUnsavedForm<Fields extends object>(
       }
     },
     catchUp,
-    end() {
-      isEnded.current = true
-      dropUnsaved(key, ownAt.current)
-    },
+    end,
   }
 }
 

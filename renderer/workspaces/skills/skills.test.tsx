@@ -2,6 +2,8 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
 import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
+import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
+import { hasSkillDraft, readOpenedSkill } from './detail/use-skill-draft.ts'
 import { SkillsWorkspace } from './skills-workspace.tsx'
 
 /** What the main process has, and what it was asked to write. */
@@ -104,6 +106,8 @@ test('what was written in a skill that is gone becomes a new one, on another day
   cleanup()
   render(<SkillsWorkspace />)
   await press('Save')
+  await screen.findByRole('button', { name: 'Save as new skill' })
+  expect(hasSkillDraft('letters')).toBe(true)
   await press('Save as new skill')
   await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledOnce())
   const [made] = bridge.createAgentSkill.mock.calls[0]!
@@ -113,6 +117,26 @@ test('what was written in a skill that is gone becomes a new one, on another day
     references: [{ name: 'ink' }],
   })
   expect(made.id).not.toBe('letters')
+})
+
+test('saving one skill leaves another as it stood when its author began, should that be deleted', async () => {
+  selectAccountStorage('ana')
+  const seals = { ...letters, id: 'seals', name: 'seals', displayName: 'Seals' }
+  store.skill = seals
+  await edit()
+  await write('Skill content', 'First the wax.')
+  cleanup()
+  store.skill = letters
+  const leave = () => {}
+  render(
+    <SkillDetailPanel id="letters" onBack={leave} onDestroy={leave} onGone={leave} onSavedAsNew={leave} />,
+  )
+  await press('Edit')
+  await write('Skill content', 'First the stamp.')
+  await press('Save')
+  await waitFor(() => expect(store.changes).toHaveLength(1))
+  // Without it, nothing could open once the skill is deleted elsewhere.
+  expect(readOpenedSkill()).toEqual(seals)
 })
 
 test('a new skill is made once, however often its request was sent, and anew after a refusal', async () => {

@@ -33,8 +33,8 @@ interface MemoryListProps<Memory extends UserMemory> {
   memories: Pick<Read<Memory[]>, 'value' | 'error' | 'refresh'>
   /** What else there is to say of one. */
   renderNote?: (memory: Memory) => ReactNode
-  /** Hears under which key something would be lost. */
-  onWrite?: (unsavedKey: string | undefined) => void
+  /** As long as something would be lost, hears how to give it up. */
+  onWrite?: (giveUp: (() => void) | undefined) => void
 }
 
 /** What the assistant keeps in mind: each memory can be added, changed and deleted. */
@@ -163,15 +163,16 @@ function MemoryEditor<Memory extends UserMemory>({
   const form = useUnsavedForm(unsavedKey, { content: memory?.content ?? '' }, ['content'])
   const content = form.fields.content.trim()
   const hasWritten = form.changes.content !== undefined
+  const { end: giveUp } = form
   useEffect(() => {
-    onWrite?.(hasWritten ? unsavedKey : undefined)
+    onWrite?.(hasWritten ? giveUp : undefined)
     return () => onWrite?.(undefined)
-  }, [onWrite, hasWritten, unsavedKey])
+  }, [onWrite, hasWritten, giveUp])
   /** The author knows that somebody has deleted it. */
   const [isGone, setGone] = useState(false)
   const readStored = async () => (await store.list()).find(({ id }) => id === memory?.id)
   const end = () => {
-    form.end()
+    giveUp()
     onEnd()
   }
   const saving = useAction(

@@ -1,6 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { loadAssistantTexts, selectAccountStorage } from '../../../shell/index.ts'
+import {
+  dropUnsaved,
+  keepUnsaved,
+  loadAssistantTexts,
+  readUnsaved,
+  selectAccountStorage,
+} from '../../../shell/index.ts'
 import { UserMemoryManager } from './memory-manager.tsx'
 
 let stored: { id: string; content: string; provenance: object }[] = []
@@ -64,6 +70,18 @@ test('closing the dialog does not lose a memory that is half written', async () 
   render(<UserMemoryManager onClose={onClose} />)
   press('Add a memory')
   expect(screen.getByRole('textbox')).toHaveProperty('value', '')
+})
+
+test('whoever discards a memory leaves what another window has written since', async () => {
+  render(<UserMemoryManager onClose={() => {}} />)
+  press('Add a memory')
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'No dreams' } })
+  const written = { changes: { content: 'No prophecies' }, before: { content: '' } }
+  keepUnsaved('quillVane_memory:new', written)
+  press('Close')
+  press('Discard')
+  expect(readUnsaved('quillVane_memory:new')?.value).toEqual(written)
+  dropUnsaved('quillVane_memory:new')
 })
 
 test('a memory that the program refuses says why, in the language of its author', async () => {

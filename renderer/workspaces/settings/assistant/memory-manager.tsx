@@ -1,12 +1,5 @@
-import { useState } from 'react'
-import {
-  dropUnsaved,
-  quillVane,
-  TaskDialog,
-  useLeaving,
-  useRead,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { useCallback, useState } from 'react'
+import { quillVane, TaskDialog, useLeaving, useRead, useTranslation } from '../../../shell/index.ts'
 import { MemoryList, type MemoryStore } from './memory-list.tsx'
 
 interface UserMemoryManagerProps {
@@ -25,10 +18,11 @@ const STORE: MemoryStore = {
 export function UserMemoryManager({ onClose }: UserMemoryManagerProps) {
   const { t } = useTranslation()
   const memories = useRead('user-memories', STORE.list, { shows: ['memories'] })
-  /** What is written there and not saved. */
-  const [unsavedKey, setUnsavedKey] = useState<string>()
-  const { leave, question } = useLeaving(unsavedKey !== undefined, () => {
-    if (unsavedKey) dropUnsaved(unsavedKey)
+  /** Present while something is written there and not saved. */
+  const [giveUp, setGiveUp] = useState<() => void>()
+  const hearUnsaved = useCallback((how: typeof giveUp) => setGiveUp(() => how), [])
+  const { leave, question } = useLeaving(giveUp !== undefined, () => {
+    giveUp?.()
     onClose()
   })
   return (
@@ -40,7 +34,7 @@ export function UserMemoryManager({ onClose }: UserMemoryManagerProps) {
       title={t('settings.aiMemory.manageTitle')}
       description={t('settings.aiMemory.manageDescription')}
     >
-      <MemoryList store={STORE} memories={memories} onWrite={setUnsavedKey} />
+      <MemoryList store={STORE} memories={memories} onWrite={hearUnsaved} />
       {question}
     </TaskDialog>
   )

@@ -6,6 +6,7 @@ import {
   quillVane,
   readUnsaved,
   toContentLocale,
+  unsavedKeys,
   useAction,
   useTranslation,
   useUnsavedForm,
@@ -18,12 +19,16 @@ const draftKey = (id: string) => `quillVane_skill:${id}`
 /** The author has changed its texts and not saved them yet. */
 export const hasSkillDraft = (id: string): boolean => readUnsaved(draftKey(id)) !== undefined
 
-const OPENED_KEY = 'quillVane_openedSkill'
+/** Each has a key of its own, since another window may write in another skill. */
+const openedKey = (id: string) => `quillVane_openedSkill:${id}`
 
-/** The skill that was written in last, or `id` if it was that, as it stood before, should anything be unsaved: it may be gone since. */
+/** `id`, or else the skill that its author began last, as it stood before, should anything be unsaved: it may be gone since. */
 export function readOpenedSkill(id?: string): SkillDetail | undefined {
-  const opened = readUnsaved(OPENED_KEY)?.value as SkillDetail | undefined
-  return opened && opened.id === (id ?? opened.id) && hasSkillDraft(opened.id) ? opened : undefined
+  const [latest] = unsavedKeys(openedKey(id ?? ''))
+    .map((key) => readUnsaved(key) as { value: SkillDetail; keptAt: number })
+    .filter(({ value: opened }) => opened.id === (id ?? opened.id) && hasSkillDraft(opened.id))
+    .sort((one, other) => other.keptAt - one.keptAt)
+  return latest?.value
 }
 
 interface Editing {
@@ -41,12 +46,16 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
   const longTexts = Object.keys(fields).filter((field) => !field.endsWith('.name'))
   const form = useUnsavedForm<SkillFields>(draftKey(id), fields, longTexts)
   const hasChanges = Object.keys(form.changes).length > 0
+  /** When this window has kept it last. What is there since then belongs to another one. */
+  const openedAt = useRef(0)
   useEffect(() => {
-    if (hasChanges) keepUnsaved(OPENED_KEY, opened)
+    const key = openedKey(opened.id)
+    if (hasChanges) openedAt.current = keepUnsaved(key, opened)
+    else dropUnsaved(key, openedAt.current)
   }, [hasChanges, opened])
   const end = () => {
     form.end()
-    dropUnsaved(OPENED_KEY)
+    dropUnsaved(openedKey(id), openedAt.current)
   }
   const known = useRef({ textHash: opened.textHash, fields })
   const [isGone, setGone] = useState(false)
@@ -74,27 +83,27 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
       onSavedAsNew(own.id)
       return
     }
-    const saved = await form.save(
-      async (changes) => {
-        const { textHash } = known.current
-        const texts = textsOf({ ...known.current.fields, ...(changes as SkillFields) })
-        try {
-          return await quillVane.updateAgentSkill({ id, locale, textHash, ...texts })
-        } catch (error) {
-          if ((error as { code?: string }).code === 'NOT_FOUND') return 'gone'
-          throw error
-        }
-      },
-      async () => {
-        const now = await quillVane.getAgentSkill({ id, locale })
-        if (!now) return known.current.fields
-        const fieldsNow = fieldsByNow(now, known.current.fields, form.changes as SkillFields)
-        known.current = { textHash: now.textHash, fields: fieldsNow }
-        return fieldsNow
-      },
-    )
-    if (saved === undefined) return
-    if (saved === 'gone') return setGone(true)
+    try {
+      const saved = await form.save(
+        (changes) => {
+          const { textHash } = known.current
+          const texts = textsOf({ ...known.current.fields, ...(changes as SkillFields) })
+          return quillVane.updateAgentSkill({ id, locale, textHash, ...texts })
+        },
+        async () => {
+          const now = await quillVane.getAgentSkill({ id, locale })
+          if (!now) return known.current.fields
+          const fieldsNow = fieldsByNow(now, known.current.fields, form.changes as SkillFields)
+          known.current = { textHash: now.textHash, fields: fieldsNow }
+          return fieldsNow
+        },
+      )
+      if (saved === undefined) return
+    } catch (error) {
+      // Outside of `save`, which would take the words for saved and keep them no longer.
+      if ((error as { code?: string }).code === 'NOT_FOUND') return setGone(true)
+      throw error
+    }
     end()
     onSaved()
   }, 'settings.skills.saveFailed')
