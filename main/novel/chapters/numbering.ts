@@ -38,11 +38,47 @@ export function renumberChapters(
   for (const id of moved) recordRaisedVersion(connection, 'chapters', id, 'update', env)
 }
 
+/** Farther than any chapter stands from another one of its novel. */
+const FAR = 1_000_000
+
+/**
+ * Somebody has added chapters to a volume that somebody else deleted. They go where it was: to the end of the volume before
+ * it, else to the beginning of the first one. Answers whether there were any.
+ */
+function settleChaptersOfGoneVolumes(connection: Connection, projectId: string, env: Env): boolean {
+  const volumes = statement(
+    connection,
+    `SELECT id, deleted_at IS NOT NULL AS isGone FROM outline_nodes AS volumes
+     WHERE project_id = ? AND node_type = 'volume' ORDER BY ${VOLUME_ORDER}`,
+  ).all(projectId) as { id: string; isGone: number }[]
+  const first = volumes.find(({ isGone }) => !isGone)?.id
+  if (first === undefined) return false
+  const move = statement(
+    connection,
+    `UPDATE chapters SET volume_id = @to, order_index = order_index + @distance, version = version + 1
+     WHERE project_id = @projectId AND volume_id = @from AND deleted_at IS NULL RETURNING id`,
+  ).pluck()
+  let before: string | undefined
+  let hasMoved = false
+  for (const { id, isGone } of volumes) {
+    if (!isGone) before = id
+    else {
+      const place = { to: before ?? first, distance: before === undefined ? -FAR : FAR }
+      for (const chapterId of move.all({ projectId, from: id, ...place }) as string[]) {
+        recordRaisedVersion(connection, 'chapters', chapterId, 'update', env)
+        hasMoved = true
+      }
+    }
+  }
+  return hasMoved
+}
+
 /**
  * Numbers of earlier versions, and those that two computers have given at once, can tell another order than the volumes do.
  * Then they are given anew. From the same rows every computer comes to the same numbers, so none takes back another's.
  */
 export function mendChapterOrder(connection: Connection, projectId: string, env: Env = systemEnv): void {
+  const hasMoved = settleChaptersOfGoneVolumes(connection, projectId, env)
   const isOff = statement(
     connection,
     `SELECT 1 FROM (
@@ -50,7 +86,7 @@ export function mendChapterOrder(connection: Connection, projectId: string, env:
        FROM (${NUMBERED}) AS numbered JOIN chapters ON chapters.id = numbered.id
      ) WHERE number <> place LIMIT 1`,
   ).get({ projectId, newcomerId: '' })
-  if (isOff) renumberChapters(connection, projectId, env)
+  if (hasMoved || isOff) renumberChapters(connection, projectId, env)
 }
 
 /** The number of a chapter that is added behind the last one of a volume. */

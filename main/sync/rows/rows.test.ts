@@ -1,7 +1,14 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { setPushTargets } from '../../ipc/index.ts'
-import { createChapter, createOutlineNode, createProject, deleteProject } from '../../novel/index.ts'
+import {
+  createChapter,
+  createOutlineNode,
+  createProject,
+  deleteChaptersInTransaction,
+  deleteOutlineNode,
+  deleteProject,
+} from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   createAgentSkill,
@@ -120,6 +127,45 @@ test('volumes and chapters that came from two computers have one order, and both
   await sync(desk, train, desk, train)
   expect([order(desk), order(train)]).toEqual([settled, settled])
 })
+
+test.each([
+  ['first', ['1 Late in Ebb', '2 Ebb 1 in Ebb', '3 Flood 1 in Flood']],
+  ['second', ['1 One in Volume One', '2 Late in Volume One', '3 Flood 1 in Flood']],
+])(
+  'a chapter that comes into the %s volume while it is deleted elsewhere stays in its place',
+  async (which, left) => {
+    const projectId = desk
+      .all('SELECT project_id AS id FROM chapters')
+      .map((row) => (row as { id: string }).id)[0]!
+    const first = desk.all('SELECT volume_id AS id FROM chapters')[0] as { id: string }
+    const [ebb] = await desk.do((db) =>
+      ['Ebb', 'Flood'].map((title) => {
+        const { id: volumeId } = createOutlineNode(db, { projectId, nodeType: 'volume', title })
+        createChapter(db, { projectId, volumeId, title: `${title} 1` })
+        return volumeId
+      }),
+    )
+    await sync(desk, train)
+    const volumeId = which === 'first' ? first.id : ebb!
+    await train.do((db) => createChapter(db, { projectId, volumeId, title: 'Late' }))
+    await desk.do((db) => {
+      const chapters = db.prepare('SELECT id FROM chapters WHERE volume_id = ?').pluck().all(volumeId)
+      deleteChaptersInTransaction(db, chapters as string[])
+      deleteOutlineNode(db, volumeId)
+    })
+    await sync(desk, train, desk, train, desk)
+    const tree = (computer: SyncedComputer) =>
+      computer
+        .all(
+          `SELECT format('%d %s in %s', chapters.order_index, chapters.title, volumes.title) AS line
+         FROM chapters LEFT JOIN outline_nodes AS volumes ON volumes.id = volume_id AND volumes.deleted_at IS NULL
+         WHERE chapters.deleted_at IS NULL ORDER BY chapters.order_index`,
+        )
+        .map((row) => (row as { line: string }).line)
+    expect(tree(desk)).toEqual(left)
+    expect(tree(train)).toEqual(left)
+  },
+)
 
 test('what did not travel with a row stays when two changes come together', async () => {
   // A chapter outside any volume is sent without its plan.
