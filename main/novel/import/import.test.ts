@@ -216,6 +216,16 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'a text whose first part has no name, behind a prologue',
+    txt('Prologue\nSalt.\nChapter 1\nRain.\nChapter 2\nWind.\nPART TWO\nChapter 3\nSea.'),
+    [
+      [undefined, 'Prologue'],
+      ['Volume One', 'Chapter 1'],
+      [undefined, 'Chapter 2'],
+      ['PART TWO', 'Chapter 3'],
+    ],
+  ],
+  [
     'books within parts',
     txt('PART I\n\nBOOK I\n\nChapter 1\n\nRain.\n\nBOOK II\n\nChapter 2\n\nSea.'),
     [

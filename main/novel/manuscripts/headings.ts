@@ -79,3 +79,10 @@ const VOLUMES: Readonly<Record<ProjectLanguage, RegExp>> = {
 /** Whether a heading names several chapters together. */
 export const isVolumeHeading = (line: string, language: ProjectLanguage): boolean =>
   isHeading(line, language) && VOLUMES[language].test(line.trim())
+
+/** Headings of what stands before or behind the story have none. */
+const NUMBERED = new RegExp(`^(?:第|\\S*\\s*[0-9０-９๐-๙]|\\S+\\s+(?:${ROMAN}|${NUMBER_WORD})\\b)`, 'i')
+
+/** Whether a heading counts a chapter of the story, which a prologue is not. */
+export const isChapterNumber = (line: string, language: ProjectLanguage): boolean =>
+  isHeading(line, language) && !isVolumeHeading(line, language) && NUMBERED.test(line.trim())

@@ -1,7 +1,13 @@
 // Documents that authors bring along, read into chapters. Plain functions: a thread calls them, never the main loop
 // with anything large.
 export { readReferenceArchive } from './archive.ts'
-export { CHAPTER_PATTERNS, DEFAULT_CHAPTER_RE, isHeading, isVolumeHeading } from './headings.ts'
+export {
+  CHAPTER_PATTERNS,
+  DEFAULT_CHAPTER_RE,
+  isChapterNumber,
+  isHeading,
+  isVolumeHeading,
+} from './headings.ts'
 export {
   MANUSCRIPT_PREAMBLE_TITLES,
   REFERENCE_LIMITS,

@@ -1,19 +1,11 @@
 import { POV_TYPES } from '../../../shared/novel/index.ts'
-import type { ChapterOutline, ProjectLanguage } from '../../../shared/novel/index.ts'
+import type { ChapterOutline } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { VOLUMES } from '../chapters/numbering.ts'
 import { placeOf } from '../chapters/place.ts'
 import { toProjectLanguage } from '../projects/project-row.ts'
+import { FIRST_VOLUME_TITLES } from './first-volume.ts'
 import { createOutlineNode } from './outline-nodes.ts'
-
-const FIRST_VOLUME_TITLES: Record<ProjectLanguage, string> = {
-  'zh-CN': '第一卷',
-  'en-US': 'Volume One',
-  'ja-JP': '第1巻',
-  'ko-KR': '1권',
-  'vi-VN': 'Quyển 1',
-  'th-TH': 'เล่มที่ 1',
-}
 
 /**
  * The volume that a chapter goes into: the requested one, else the latest, else a new one. Whoever creates
