@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Answer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log, openAssistant } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
@@ -114,4 +115,62 @@ test('all that a skill says is at hand in a small window', async () => {
   const texts = page.getByRole('navigation', { name: 'Texts of the skill' })
   await texts.getByRole('button', { name: 'dialogue' }).click()
   await page.getByRole('group', { name: 'dialogue' }).waitFor()
+})
+
+test('a way of writing is followed in its latest words, whether the author or the assistant has changed it', async () => {
+  const { page } = talk
+  await page.setViewportSize({ width: 1440, height: 900 })
+  await talk.program.ask(async (api) => {
+    const skill = await api.createAgentSkill({
+      name: 'harbour',
+      description: 'Everything at the harbour.',
+      bodyMarkdown: 'Name the wind first.',
+      targetAgents: ['writing'],
+      category: 'style',
+    })
+    const novel = (await api.listProjects()).find(({ title }) => title === 'Dunes')!
+    await api.bindSkillToProject({ projectId: novel.id, skillId: skill.id })
+  })
+  await page.evaluate("localStorage.setItem('quillVane_language', 'vi-VN')")
+  const say = async (text: string, ...script: Answer[]) => {
+    talk.answers = script
+    await page.locator('[data-assistant-composer-area] [role=textbox]').fill(text)
+    await page.keyboard.press('Enter')
+  }
+  const rules = ['Name the wind first.', 'Name the tide first.', 'Name the rope first.']
+  /** Those that it is told, rather than has read or written itself. */
+  const followed = () => {
+    const { messages } = talk.server.requests.at(-1)!
+    const told = JSON.stringify(messages.filter(({ role }) => role !== 'assistant' && role !== 'tool'))
+    return rules.filter((rule) => told.includes(rule))
+  }
+
+  await openSkills()
+  await page.reload()
+  await button(/^harbour/).click()
+  await button('Chỉnh sửa').click()
+  await field('Nội dung kỹ năng').fill(rules[1]!)
+  await button('Lưu').click()
+  await button('Chỉnh sửa').waitFor()
+  await page.evaluate("location.hash = '#/'")
+  await openWritingRoom(page, 'Dunes')
+  await page.keyboard.press('Control+i')
+  await say('Viết tiếp đi.', { text: ['Thủy triều lên.'] })
+  await page.getByRole('log').getByText('Thủy triều lên.').waitFor()
+  expect(followed()).toEqual([rules[1]])
+
+  const edits = [{ oldText: rules[1], newText: rules[2] }]
+  await say(
+    'Đổi nó đi.',
+    { calls: [{ name: 'read_document', args: { kind: 'skill', name: 'harbour' } }] },
+    { calls: [{ name: 'edit_document', args: { kind: 'skill', name: 'harbour', edits } }] },
+    { text: ['Đổi rồi.'] },
+  )
+  await page.getByRole('log').getByRole('button', { name: 'Duyệt', exact: true }).click()
+  await page.getByRole('log').getByText('Đổi rồi.').waitFor()
+  await say('Viết tiếp nữa.', { text: ['Dây thừng đứt.'] })
+  await page.getByRole('log').getByText('Dây thừng đứt.').waitFor()
+  expect(followed()).toEqual([rules[2]])
+  await openSkills()
+  await page.getByText(rules[2]!).waitFor()
 })
