@@ -22,6 +22,7 @@ import './report.css'
 
 interface ResearchReportViewProps {
   report: ResearchReport
+  /** Left out beside a conversation, where a header says what this is, and closes it. */
   onBack?: () => void
   /** Given, the report can be deleted here. */
   onDeleted?: () => void
@@ -74,7 +75,7 @@ function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
       <article ref={article} className="report">
         <header className="report-masthead">
           {onBack && <ResearchReportBackButton onBack={onBack} />}
-          <ReportFacts report={report} />
+          <ReportFacts report={report} isNamed={onBack === undefined} />
           <NotesButton
             reading={reading}
             isOpen={drawer !== undefined}
@@ -138,7 +139,7 @@ export function ResearchReportBackButton({ onBack }: { onBack: () => void }) {
   )
 }
 
-function ReportFacts({ report }: { report: ResearchReport }) {
+function ReportFacts({ report, isNamed }: { report: ResearchReport; isNamed: boolean }) {
   const { t, lang } = useTranslation()
   const { title, bookTitle, language, publishedAt, createdAt, sourceUrl } = report
   const angle = reportAngle(title, bookTitle)
@@ -146,7 +147,7 @@ function ReportFacts({ report }: { report: ResearchReport }) {
   const source = sourceUrl && /^https?:$/.test(URL.parse(sourceUrl)?.protocol ?? '') ? sourceUrl : undefined
   return (
     <p className="report-facts">
-      <span>{t('reportReader.label')}</span>
+      {!isNamed && <span>{t('reportReader.label')}</span>}
       {angle && <span lang={language}>{angle}</span>}
       <time dateTime={date.toISOString()}>{date.toLocaleDateString(lang, { dateStyle: 'medium' })}</time>
       {source && (
