@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { callOf, resultOf } from '../../../backend/models/index.ts'
+import { getActivePlanSet } from '../../assistant/record/index.ts'
 import {
   connectNovelPorts,
   createChapter,
@@ -73,6 +74,29 @@ test('of two novels in one answer the second is asked for, as any other', async 
   expect(await talk.settled()).toBe('waiting_user')
   expect(novels()).toMatchObject([{ title: 'Tides' }])
   expect((await talk.proposal()).change!.notes).toEqual([{ note: 'secondNovel', first: 'Tides' }])
+})
+
+test('where the first novel is going says nothing of the second', async () => {
+  await automatic()
+  const ebb = resultOf('manage_outline_nodes.items.0.ref')
+  const setUp = [volumes('Ebb'), chapters(ebb, ['Rain'], { completeNovelSetup: true }), DONE]
+  const chapter = resultOf('list_chapters.items.0.ref')
+  const plan = async (more = {}) => {
+    const planned = { action: 'replace', chapters: [{ chapter, beats: ['It rains'] }], ...more }
+    const looks = [callOf('list_chapters', {}), callOf('read_scene_state', { chapter })]
+    await talk.send('Plan', ...looks, callOf('manage_chapter_plans', planned), DONE)
+    await talk.settled()
+    return talk.database.read((db) => getActivePlanSet(db, talk.sessionId))
+  }
+  await talk.send('Go', callOf('create_project', TIDES), ...setUp)
+  await talk.settled()
+  const masterArc = { terminalGoal: 'Home' }
+  expect(await plan({ masterArc })).toMatchObject({ masterArc })
+  await talk.send('Another one', callOf('create_project', { ...TIDES, title: 'Peaks' }))
+  await talk.settled()
+  talk.answers = setUp
+  await talk.decide(true)
+  expect(await plan()).toMatchObject({ masterArc: null, chapters: [{ beats: ['It rains'] }] })
 })
 
 test('a volume goes as its author has seen it, with its chapters, and can be brought back', async () => {
