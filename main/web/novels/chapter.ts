@@ -67,8 +67,14 @@ const CHAPTER_HEADING = /第.{1,12}[章回节]|(?:chapter|part)\s+[\divxlc]+/i
 const NEXT_CHAPTER = /下一[章回节]|next\s+chapter|^next\s*:/i
 const GOES_ON = /下一页|next\s*:.*continued/i
 
+interface Expected {
+  title?: string
+  /** The addresses in the book's list of chapters, as far as it is known. */
+  chapters?: readonly string[]
+}
+
 /** The prose of a chapter and where it leads; refuses whatever is none, or only a part of one. */
-export function extractChapterPage(source: string, pageUrl: string, expectedTitle?: string): WebChapterPage {
+export function extractChapterPage(source: string, pageUrl: string, expected: Expected = {}): WebChapterPage {
   const page = documentOf(source)
   const url = canonicalBookUrl(pageUrl)
   const heading = first(page, hasClass('chapter-title')) ?? first(page, isTag('h1'))
@@ -82,25 +88,48 @@ export function extractChapterPage(source: string, pageUrl: string, expectedTitl
     anchors.flatMap(({ anchor, said }) =>
       test.test(said) ? (followable(attributeOf(anchor, 'href')!, url) ?? []) : [],
     )
-  const next = nextPage(page, url, 'chapter')
-  if (!next && anchors.some(({ said }) => GOES_ON.test(said))) refuse('invalid_chapter')
+  // Many books call their next chapter the next page.
+  const titled = nextWithOwnTitle(page, url, title)
+  const isOtherChapter = (address: string | null | undefined): address is string =>
+    typeof address === 'string' && (address === titled || expected.chapters?.includes(address) === true)
+  const following = nextPage(page, url, 'chapter')
+  const next = isOtherChapter(following) ? null : following
+  const onward = anchors
+    .filter(({ said }) => GOES_ON.test(said))
+    .map(({ anchor }) => followable(attributeOf(anchor, 'href')!, url))
+  if (!next && !onward.every(isOtherChapter)) refuse('invalid_chapter')
 
   const text = readChapter(page, source, url)
   if (text.length > MAX_CHARS) refuse('too_large')
   const unreadable = text.split('\uFFFD').length - 1
   if (!text || NO_TEXT.test(text.slice(0, 250)) || unreadable > text.length / 100) refuse('invalid_chapter')
-  if (expectedTitle !== undefined && !isSameTitle(expectedTitle, title)) refuse('invalid_chapter')
+  if (expected.title !== undefined && !isSameTitle(expected.title, title)) refuse('invalid_chapter')
   return {
     title: title.slice(0, MAX_TITLE),
     text,
     nextPage: next,
-    nextChapter: leadingTo(NEXT_CHAPTER).find((address) => address !== next) ?? null,
+    nextChapter:
+      leadingTo(NEXT_CHAPTER).find((address) => address !== next) ?? onward.find(isOtherChapter) ?? null,
     catalogLinks: leadingTo(/目录|contents|index/i),
   }
 }
 
 function refuse(code: 'not_chapter' | 'invalid_chapter' | 'too_large'): never {
   throw new SourceAcquisitionError(code)
+}
+
+/** What is said of any page that comes next, without its number. */
+const NO_TITLE = /^(?:(?:next)?(?:page(?:of)?)?|下一?页|第.{0,3}页)$/
+
+/** The page that comes next, where the head of this one names it otherwise than by its own title and a page number. */
+function nextWithOwnTitle(page: Html.Document, url: string, title: string): string | undefined {
+  const link = first(page, (element) => isTag('link')(element) && attributeOf(element, 'rel') === 'next')
+  if (!link) return undefined
+  const [named, ...own] = [attributeOf(link, 'title') ?? '', title, textIn(first(page, isTag('title')))].map(
+    (text) => comparable(text).replace(/\d+/g, ''),
+  ) as [string, ...string[]]
+  const isSame = own.some((known) => known.startsWith(named) || named.startsWith(known))
+  return isSame || NO_TITLE.test(named) ? undefined : followable(attributeOf(link, 'href') ?? '', url)
 }
 
 const isBookInfo = hasClass('book-info', 'book-detail', 'book-intro')
@@ -160,11 +189,12 @@ function readableText(nodes: readonly Html.Node[]): string {
 
 /** Sites add notes to their titles, and leave others out. */
 function isSameTitle(expected: string, found: string): boolean {
-  const [wanted, known] = [expected, found].map((title) =>
-    title
-      .toLowerCase()
-      .replace(/\([^)]*\)|（[^）]*）/g, '')
-      .replace(/[\p{P}\p{Z}\s]/gu, ''),
-  ) as [string, string]
+  const [wanted, known] = [comparable(expected), comparable(found)]
   return wanted.length < 2 || (known !== '' && (known.includes(wanted) || wanted.includes(known)))
 }
+
+const comparable = (title: string): string =>
+  title
+    .toLowerCase()
+    .replace(/\([^)]*\)|（[^）]*）/g, '')
+    .replace(/[\p{P}\p{Z}\s]/gu, '')

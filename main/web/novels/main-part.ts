@@ -4,9 +4,25 @@ import { nodesOf, textOf } from '../html.ts'
 /** So much of what a page says, but for its links, stands in its main part. */
 const MOST = 0.95
 
+/** A list with as many bare links as other items: what else it says, such as the title of the book, is no prose. */
+function isMenu({ tagName, childNodes }: Html.Element): boolean {
+  if (tagName !== 'ul' && tagName !== 'ol') return false
+  const items = childNodes.filter((node) => tree.isElementNode(node))
+  const bare = items.filter(
+    (item) =>
+      item.childNodes.some((node) => tree.isElementNode(node)) &&
+      item.childNodes.every((node) =>
+        tree.isTextNode(node) ? !node.value.trim() : !tree.isElementNode(node) || node.tagName === 'a',
+      ),
+  )
+  return bare.length > 0 && bare.length >= items.length / 2
+}
+
 /** The innermost element around nearly all words; null where they stand in the body itself, beside its menus. */
 export function findMainPart(page: Html.Document): { text: string } | null {
-  const nodes = [...nodesOf(page, ({ tagName }) => tagName === 'a' || tagName === 'head')].toReversed()
+  const isUncounted = (element: Html.Element) =>
+    element.tagName === 'a' || element.tagName === 'head' || isMenu(element)
+  const nodes = [...nodesOf(page, isUncounted)].toReversed()
   const lengths = new Map<Html.Node, number>()
   // Whatever is in an element comes after it, so here before.
   for (const node of nodes) {

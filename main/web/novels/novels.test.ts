@@ -88,9 +88,43 @@ test('a chapter is read with all that it leads to, also between menus', () => {
   })
 })
 
+const TURN = '<a href="2.htm">下一页</a>'
+const headed = (title: string) => `<title>Rain</title><link rel="next" href="2.htm" title="${title}">`
+
+test.each<[string, string, string[], boolean]>([
+  ['in the list of the book', '', [`${SITE}/book/2.htm`], true],
+  ['with a title of its own', headed('3. Silence'), [], true],
+  ['that is only numbered', headed('Page 2 of 3'), [], false],
+  ['with the same title', headed('Rain 2/3'), [], false],
+  ['that nothing tells of', '', [`${SITE}/book/3.htm`], false],
+])('a "next page" %s', (_what, head, chapters, isChapter) => {
+  const page = `${head}<h1>Rain</h1>${LONG}${TURN}`
+  expect(parse(page, '/book/1.htm', { kind: 'chapter', chapters })).toMatchObject(
+    isChapter
+      ? { result: { nextPage: null, nextChapter: `${SITE}/book/2.htm` } }
+      : { ok: false, code: 'invalid_chapter' },
+  )
+})
+
+test('a page in the list of the book is a chapter, even where its address looks like a further page', () => {
+  const page = `<h1>Rain</h1>${LONG}<a href="1_2.htm">下一页</a>`
+  const address = `${SITE}/book/1_2.htm`
+  expect(parse(page, '/book/1.htm', { kind: 'chapter', chapters: [address] })).toMatchObject({
+    result: { nextPage: null, nextChapter: address },
+  })
+})
+
+test('a short chapter is found between menus that name the book', () => {
+  const menu =
+    '<ul><li><a href="0.htm">Prev</a></li><li>The Long Quay of Larks</li><li><a href="2.htm">Next</a></li></ul>'
+  expect(chapter(`${menu}<div><p>${PROSE}</p></div>${menu}`)).toMatchObject({
+    result: { text: PROSE.trim() },
+  })
+})
+
 test.each([
   ['a list of chapters', `<h1>The Quay</h1>${list(['Rain', 'Silence', 'Salt', 'Tide'])}`, 'not_chapter'],
-  ['a page that goes on elsewhere', `<h1>Rain</h1>${LONG}<a href="2.htm">下一页</a>`, 'invalid_chapter'],
+  ['a page that goes on elsewhere', `<h1>Rain</h1>${LONG}${TURN}`, 'invalid_chapter'],
   ['a wall', `<h1>Rain</h1><article>请先登录。${PROSE}</article>`, 'invalid_chapter'],
   ['less than a chapter', `<h1>Chapter 1</h1><article>Soon.</article>`, 'invalid_chapter'],
   ['garbled text', `<h1>Rain</h1><article>${PROSE}${'\uFFFD'.repeat(9)}</article>`, 'invalid_chapter'],
