@@ -8,7 +8,7 @@ import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
 import { localDataPaths } from '../runtime/index.ts'
 import { insertRows } from '../runtime/migrations/database-at.ts'
 import { skillsSubsystem } from '../skills/index.ts'
-import { listTemplates } from '../templates/index.ts'
+import { createTemplate, listTemplates } from '../templates/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { clearImportMaterials } from './books/held-texts.ts'
 import { ReferenceImportService } from './books/import-service.ts'
@@ -410,6 +410,24 @@ test('a template that is made outlives its report, and nobody goes on with one t
   await talk.settled()
   expect(talk.results().at(-1)).toMatchObject({ code: 'REPORT_UNAVAILABLE' })
   expect(talk.database.read((db) => listTemplates(db, {})).items).toMatchObject([{ title: 'Made' }])
+})
+
+test('the assistant hears of templates that its list leaves out, and finds them by their words', async () => {
+  const list = async (args: object = {}) =>
+    (await talk.call([{ name: 'list_templates', args: { origin: 'local', ...args } }]))[0]
+  const structure = { summary: 'Boats.', useCases: [], rulesTemplate: { content: 'Short sentences.' } }
+  const make = (title: string) =>
+    talk.database.writeTransaction((db) =>
+      createTemplate(db, { title, sections: [], structure, intentId: crypto.randomUUID() }),
+    )
+  await make('The oldest')
+  for (let at = 1; at < 100; at++) await make(`Harbour ${at}`)
+  expect(await list()).not.toHaveProperty('limitation')
+  await make('Harbour 100')
+  expect(await list()).toMatchObject({ limitation: expect.stringContaining('has 101 own templates') })
+  const found = await list({ query: 'oldest' })
+  expect(found).toMatchObject({ items: [{ title: 'The oldest' }] })
+  expect(found).not.toHaveProperty('limitation')
 })
 
 test('a conversation that is recorded keeps what is said, until it reads a book', async () => {

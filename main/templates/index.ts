@@ -15,6 +15,7 @@ export {
   type TemplateWish,
 } from './applications/plans.ts'
 export { findApplication, type TemplateApplication } from './applications/rows.ts'
+export { commitTemplateApplicationStep } from './applications/steps.ts'
 export {
   inheritTemplateTurns,
   notePlanBasis,
@@ -25,7 +26,7 @@ export {
 export { createManualTemplateNovel } from './novels/manual-novel.ts'
 export { getOfficialTemplate, listOfficialTemplates } from './official.ts'
 export { connectTemplatePorts } from './ports.ts'
-export { listTemplates } from './store/list-templates.ts'
+export { countTemplates, listTemplates } from './store/list-templates.ts'
 export {
   copyTemplate,
   createTemplate,

@@ -9,6 +9,7 @@ import { DocumentError, frozenToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext } from '../../assistant/record/index.ts'
 import {
+  countTemplates,
   getOfficialTemplate,
   getTemplate,
   listOfficialTemplates,
@@ -26,6 +27,18 @@ const ownArguments = ({ title, createdAt }: TemplateSummary) => ({
   filter: { createdAt },
 })
 const officialArguments = ({ title }: OfficialTemplateSummary) => ({ name: title, origin: 'official' })
+
+/** At most a hundred of the author's own, and how to find those that are left out. */
+const listOwn = (
+  { database }: ToolScope,
+  query?: string,
+): { items: TemplateSummary[]; limitation?: string } =>
+  database.read((connection) => {
+    const { items, nextCursor } = listTemplates(connection, { query, limit: 100 })
+    if (nextCursor === null) return { items }
+    const limitation = `The author has ${countTemplates(connection)} own templates, and a list shows only the ${items.length} changed last. A query of words in the others finds them.`
+    return { items, limitation }
+  })
 
 /** Those in the language of the conversation, as far as the service can be reached. */
 async function listOfficial(
@@ -54,13 +67,10 @@ export const listTemplatesTool = (scope: ToolScope) =>
       limit: z.int().min(1).max(30).default(20),
     }),
     async run({ origin: wanted, query, offset, limit }) {
-      const own =
-        wanted === 'official'
-          ? []
-          : scope.database.read((connection) => listTemplates(connection, { query, limit: 100 })).items
+      const own = wanted === 'official' ? undefined : listOwn(scope, query)
       const official = wanted === 'local' ? undefined : await listOfficial(scope, query)
       const found = [
-        ...own.map((template) => ({
+        ...(own?.items ?? []).map((template) => ({
           title: template.title,
           summary: template.summary,
           useCases: template.useCases,
@@ -81,6 +91,7 @@ export const listTemplatesTool = (scope: ToolScope) =>
         nextOffset: end < found.length ? end : null,
         hasMore: end < found.length,
         cloudStatus: official ? (official.isWhole ? 'available' : 'unavailable') : 'not_requested',
+        limitation: own?.limitation,
       }
     },
   })

@@ -37,6 +37,9 @@ export function listTemplates(
   return { items, nextCursor: null }
 }
 
+export const countTemplates = (connection: Connection): number =>
+  statement(connection, 'SELECT count(*) FROM templates WHERE deleted_at IS NULL').pluck().get() as number
+
 function summaryOf(
   { id, createdAt, updatedAt }: TemplateRow,
   { title, sections, structure }: TemplateContent,
