@@ -20,7 +20,8 @@ beforeAll(async () => {
   await program.ask(async (api, baseUrl) => {
     const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
     await api.createModelProvider({ type: 'custom', ...provider })
-    await api.createProject({ title: 'Tides', language: 'en-US' })
+    const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    await api.createChapter({ projectId, title: 'Ebb' })
   }, server.url)
   await program.page.reload()
 })
@@ -75,6 +76,15 @@ test('the pane is as wide as its author makes it, and gives way in a small windo
   await page.setViewportSize({ width: 880, height: 720 })
   await expect.poll(() => widthOf('main')).toBe(560)
   await page.setViewportSize({ width: 1440, height: 860 })
+})
+
+test('the volume of a chapter has room beside the tools', async () => {
+  const { page } = program
+  const volume = page.locator('main header').getByText('Volume One', { exact: true })
+  for (const width of [1140, 1440]) {
+    await page.setViewportSize({ width, height: 860 })
+    await expect.poll(() => volume.evaluate((name) => name.scrollWidth - name.clientWidth)).toBe(0)
+  }
 })
 
 test('after a crash every word that was shown is there once, and the end says why', async () => {

@@ -4,6 +4,7 @@ import { useSize } from '../../hooks/size.ts'
 import { renderIconSlot } from '../../icon/icon.tsx'
 import { useTypeahead } from '../../keyboard/use-typeahead.ts'
 import { useTranslator } from '../../messages/provider.tsx'
+import { VisuallyHidden } from '../../text/visually-hidden.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { CheckIndicator } from '../indicator/check-indicator.tsx'
@@ -29,6 +30,8 @@ import { useSelectorPresentation } from './use-selector-presentation.ts'
 export interface SelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {
   value?: string | null
   onChange?: (value: Option['value']) => void
+  /** The trigger shows the icon of the chosen option alone, where there is no room for its name. */
+  isIconOnly?: boolean
 }
 
 const styles = stylex.create({
@@ -54,6 +57,7 @@ export function Selector<Option extends OptionData = OptionData>({
   renderOption: ownRenderOption,
   indicatorPosition = 'end',
   presentation,
+  isIconOnly = false,
   ...field
 }: SelectorProps<Option>) {
   const translate = useTranslator()
@@ -70,6 +74,7 @@ export function Selector<Option extends OptionData = OptionData>({
   const selectableItems = useMemo(() => filterOptionsByQuery(all, query), [all, query])
   const selected = all.find((option) => option.value === value)
   const hasValue = selected !== undefined || Boolean(value)
+  const name = selected?.label ?? (value || placeholder)
 
   const surface = useSelectorPresentation({
     presentation,
@@ -172,7 +177,11 @@ export function Selector<Option extends OptionData = OptionData>({
       value={
         <span {...stylex.props(selectorValueStyles.value, !hasValue && selectorValueStyles.placeholder)}>
           {selected && renderIconSlot(selected.icon, { size: 'sm', color: 'secondary' })}
-          <span {...stylex.props(selectorValueStyles.text)}>{selected?.label ?? (value || placeholder)}</span>
+          {isIconOnly ? (
+            <VisuallyHidden>{name}</VisuallyHidden>
+          ) : (
+            <span {...stylex.props(selectorValueStyles.text)}>{name}</span>
+          )}
         </span>
       }
     >

@@ -94,7 +94,7 @@ export const EditorHeader = memo(function EditorHeader({
           label={t('editor.tree.expandSidebar')}
           onClick={onShowChapters}
           // Beside the column where there is room, so that the title stays where the prose begins.
-          className="@min-[760px]/paper:absolute @min-[760px]/paper:start-[calc(var(--prose-margin)-40px)]"
+          className="@min-[730px]/paper:absolute @min-[730px]/paper:start-[calc(var(--prose-margin)-40px)]"
         />
       )}
       <ChapterNotes
