@@ -1,5 +1,5 @@
 import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
-import { nodesOf, textOf } from '../html.ts'
+import { elementsOf, nodesOf, textOf } from '../html.ts'
 
 /** So much of what a page says, but for its links, stands in its main part. */
 const MOST = 0.95
@@ -34,5 +34,26 @@ export function findMainPart(page: Html.Document): { text: string } | null {
   const main = nodes
     .filter((node) => tree.isElementNode(node))
     .find((element) => element.tagName !== 'p' && (lengths.get(element) ?? 0) >= MOST * all)
-  return all > 0 && main && main.tagName !== 'body' ? { text: textOf(main) } : null
+  return all > 0 && main && main.tagName !== 'body'
+    ? { text: [...openingOf(main, lengths), main].map(textOf).join('\n') }
+    : null
 }
+
+/** What a chapter says between its headings and its main part, however little that is beside it. */
+function openingOf(main: Html.Element, lengths: ReadonlyMap<Html.Node, number>): Html.Element[] {
+  const opening: Html.Element[] = []
+  let part = main
+  for (let around = main.parentNode; around && tree.isElementNode(around); around = part.parentNode) {
+    if (around.tagName === 'body') break
+    const before = around.childNodes
+      .slice(0, around.childNodes.indexOf(part))
+      .filter((node) => tree.isElementNode(node))
+    const heading = before.findLastIndex((element) => [...elementsOf(element)].some(isHeading))
+    const isProse = (element: Html.Element) => (lengths.get(element) ?? 0) > textOf(element).length / 4
+    if (heading >= 0) opening.unshift(...before.slice(heading + 1).filter(isProse))
+    part = around
+  }
+  return opening
+}
+
+const isHeading = ({ tagName }: Html.Element): boolean => /^h[1-6]$/.test(tagName)

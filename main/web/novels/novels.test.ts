@@ -145,3 +145,9 @@ test('a chapter without a frame of its own is what stands around its paragraphs'
     result: { text: `${PROSE.trim()}\n${PROSE.trim()}` },
   })
 })
+
+test('the few words before the first section of a long chapter are read, its contents and menus are not', () => {
+  const contents = '<div><a href="2.htm">Silence</a></div>'
+  const body = `<div>${MENU}<h1>Rain</h1>${contents}<div>It began at night.</div><div><p>${PROSE.repeat(5)}</p></div></div>`
+  expect(chapter(body)).toMatchObject({ result: { text: `It began at night.\n${PROSE.repeat(5).trim()}` } })
+})
