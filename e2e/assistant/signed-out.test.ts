@@ -20,7 +20,8 @@ const save = (analysis: object) => ({
 /** Reads a chapter at a time, and saves after each; what it thinks of the book stands only in the first draft. */
 const reader = {
   next: 1,
-  pauseMs: 0,
+  /** Time to sign out in. */
+  slowAt: 3,
   answer(messages: readonly ChatMessage[]): Answer {
     const last = messages.at(-1)!
     if (last.role === 'tool' && JSON.stringify(last.content).includes('unavailable')) {
@@ -34,7 +35,7 @@ const reader = {
     if (chapter > CHAPTERS)
       return { calls: [...notes, { name: 'write_deconstruction_report', args: { action: 'publish' } }] }
     const read = { name: 'read_research_source', args: { name: 'The Ferry', filter: { number: chapter } } }
-    return { calls: [...notes, read], pauseMs: this.pauseMs }
+    return { calls: [...notes, read], pauseMs: chapter === this.slowAt ? 700 : 0 }
   },
 }
 
@@ -62,23 +63,25 @@ const stored = () =>
     reports: (await api.listResearchCatalog({ kind: 'report' })).items.length,
   }))
 
-function filesWith(folder: string, text: string): string[] {
-  const paths = readdirSync(folder, { recursive: true }) as string[]
-  return paths.filter((path) => {
-    const file = join(folder, path)
-    return statSync(file).isFile() && readFileSync(file).includes(text)
-  })
+/** The accounts on this computer that have the book's title in any of their files. */
+function accountsWithBook(): string[] {
+  const accounts = join(talk.computer.dataFolder, 'data', 'accounts')
+  return readdirSync(accounts).filter((account) =>
+    (readdirSync(join(accounts, account), { recursive: true }) as string[]).some((path) => {
+      const file = join(accounts, account, path)
+      return statSync(file, { throwIfNoEntry: false })?.isFile() && readFileSync(file).includes('The Ferry')
+    }),
+  )
 }
 
 test('whoever signs out while a book is read goes on with it later, and the next author sees nothing of it', async () => {
-  const accounts = join(talk.computer.dataFolder, 'data', 'accounts')
-  const [own] = readdirSync(accounts)
   await openAssistant(talk.page)
   await messageField(talk.page).pressSequentially('/deconstruct ')
   await bring()
-  reader.pauseMs = 700
   await talk.page.keyboard.press('Enter')
   await expect.poll(() => reader.next, { timeout: 20_000 }).toBe(4)
+  const own = accountsWithBook()
+  expect(own).toHaveLength(1)
 
   await talk.program.ask((api) => void api.authLogOut())
   await talk.page.getByRole('button', { name: 'Continue with Google' }).waitFor()
@@ -87,8 +90,7 @@ test('whoever signs out while a book is read goes on with it later, and the next
   await talk.page.waitForTimeout(1500)
   expect(reader.next).toBe(4)
   expect(await stored()).toEqual({ conversations: 0, runs: [], books: [], reports: 0 })
-  const other = readdirSync(accounts).find((account) => account !== own)!
-  expect(filesWith(join(accounts, other), 'The Ferry')).toEqual([])
+  expect(accountsWithBook()).toEqual(own)
 
   await talk.program.signIn('lin')
   expect(await stored()).toEqual({
@@ -98,7 +100,7 @@ test('whoever signs out while a book is read goes on with it later, and the next
     reports: 0,
   })
   // What it had just asked for was not read.
-  Object.assign(reader, { next: 3, pauseMs: 0 })
+  Object.assign(reader, { next: 3, slowAt: 0 })
   await openAssistant(talk.page)
   await talk.page.getByRole('button', { name: 'Continue', exact: true }).click()
   await log(talk.page).getByText('I need the file again.').waitFor()
