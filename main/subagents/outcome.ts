@@ -84,15 +84,27 @@ const answerOf = (connection: Connection, runId: string): string =>
 
 const refOf = ({ instanceId }: NeutralToolCall): string => `tool-result:v1:${instanceId}`
 
-function buildDelivery(
-  connection: Connection,
-  helper: Subagent,
-  { id: runId, status: ended, errorCode }: AssistantRun,
-): SubagentDelivery {
-  const snapshot = loadTranscriptSnapshot(connection, helper.childSessionId, { runId })
-  // It is stored: what of a run lies in memory alone must not get there.
-  const stored = compileTranscript({ ...snapshot, realValues: undefined })
-  const calls = stored.flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
+/** The run, and before it those that were interrupted and that it has gone on for: they answer the same brief. */
+const listRunsOfBrief = (connection: Connection, { id, sessionId, userMessageId }: AssistantRun): string[] =>
+  connection
+    .prepare(
+      `SELECT id FROM ai_assistant_runs WHERE session_id = ? AND (id = ? OR user_message_id = ?)
+       ORDER BY turn_sequence`,
+    )
+    .pluck()
+    .all(sessionId, id, userMessageId) as string[]
+
+function buildDelivery(connection: Connection, helper: Subagent, run: AssistantRun): SubagentDelivery {
+  const { id: runId, status: ended, errorCode } = run
+  const parts = listRunsOfBrief(connection, run).map((id) => {
+    const snapshot = loadTranscriptSnapshot(connection, helper.childSessionId, { runId: id })
+    // It is stored: what of a run lies in memory alone must not get there.
+    const stored = compileTranscript({ ...snapshot, realValues: undefined })
+    const made = stored.flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
+    return { made, receipts: snapshot.receiptInstanceIds }
+  })
+  const calls = parts.flatMap(({ made }) => made)
+  const receipts = new Set(parts.flatMap((part) => [...part.receipts]))
   const reports = calls.filter(({ toolName }) => toolName === 'submit_subagent_report')
   const work = calls.filter(({ toolName }) => toolName !== 'submit_subagent_report')
   const found = reports.flatMap((call) => {
@@ -109,10 +121,7 @@ function buildDelivery(
     sourceRefs: work.filter(({ hasResult }) => hasResult).map(refOf),
     ...(report && { reportSourceRef: refOf(report.call) }),
     committedWrites: work
-      .filter(
-        ({ effectClass, instanceId }) =>
-          effectClass === 'local_write' && snapshot.receiptInstanceIds.has(instanceId),
-      )
+      .filter(({ effectClass, instanceId }) => effectClass === 'local_write' && receipts.has(instanceId))
       .map((call) => ({
         instanceId: call.instanceId,
         toolName: call.toolName,
@@ -122,7 +131,9 @@ function buildDelivery(
   if (ended !== 'completed')
     return { ...whole, status: ended as DeliveryStatus, stopReason: errorCode ?? ended }
   const isStale = report && calls.indexOf(report.call) < calls.findLastIndex((call) => work.includes(call))
-  const [status, stopReason] = work.some(({ verdict }) => ['open', 'unknown'].includes(verdict.category))
+  // No run goes on for one that has left a write in doubt.
+  const isInDoubt = parts.at(-1)?.made.some(({ verdict }) => ['open', 'unknown'].includes(verdict.category))
+  const [status, stopReason] = isInDoubt
     ? (['partial', 'unknown_effects'] as const)
     : readRunBudgetSnapshot(connection, [runId]).wrapupClaimed
       ? (['partial', 'budget_exhausted'] as const)
