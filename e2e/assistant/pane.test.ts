@@ -100,6 +100,6 @@ test('after a crash every word that was shown is there once, and the end says wh
   expect(after.slice(0, shown.length)).toEqual(shown)
   expect(after).toEqual([...LINES, ...LINES.slice(0, after.length - LINES.length)])
 
-  await program.page.getByRole('button', { name: 'Continue' }).click()
+  await program.page.getByRole('button', { name: 'Continue', exact: true }).click()
   await expect.poll(() => told(program.page)).toEqual([...after, ...LINES])
 })
