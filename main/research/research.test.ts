@@ -272,8 +272,8 @@ test('an answer is shown paragraph by paragraph, each once it was held against t
     const { items } = projectAssistantJournal(talk.runId, await talk.events())
     return items.flatMap((item) => (item.kind === 'text' ? item.text.trim() : []))
   }
-  await vi.waitFor(async () => expect(await shown()).toEqual(['He waits.']), 3000)
-  await vi.waitFor(async () => expect(await shown()).toEqual([`He waits.\n\n${WITHHELD_NOTICE}`]), 3000)
+  await expect.poll(shown).toEqual(['He waits.'])
+  await expect.poll(shown).toEqual([`He waits.\n\n${WITHHELD_NOTICE}`])
   expect(await talk.status()).toBe('running')
   await talk.settled()
   expect(await shown()).toEqual([`He waits.\n\n${WITHHELD_NOTICE}\n\nNobody comes.`])

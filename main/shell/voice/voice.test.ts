@@ -1,7 +1,7 @@
 import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { detectTtsLanguages } from './detect-languages.ts'
 import { SpeechEngine } from './speech-engine.ts'
 
@@ -44,15 +44,15 @@ test('only the page that listens hears what is said, whole lines of known messag
   const [first, second] = [openPage(), openPage()]
   await engine.start(first, 'zh-CN')
   const spoken = (text: string) => [state('listening'), ['voiceTranscript', { text, final: true }]]
-  await vi.waitFor(() => expect(first.heard).toEqual(spoken('zh-CN')))
+  await expect.poll(() => first.heard).toEqual(spoken('zh-CN'))
 
   await engine.start(second, 'en-US')
-  await vi.waitFor(() => expect(second.heard).toEqual(spoken('en-US')))
+  await expect.poll(() => second.heard).toEqual(spoken('en-US'))
   expect(first.heard).toEqual([...spoken('zh-CN'), state('idle')])
   await engine.stop(first)
   expect(engine.isCapturing()).toBe(true)
   second.close()
-  await vi.waitFor(() => expect(engine.isCapturing()).toBe(false))
+  await expect.poll(() => engine.isCapturing()).toBe(false)
 })
 
 test.each([
@@ -67,7 +67,7 @@ test.each([
   const engine = new SpeechEngine(() => transcriber(name.replaceAll(' ', '-'), says))
   const page = openPage()
   await engine.start(page, 'en-US')
-  await vi.waitFor(() => expect(engine.isCapturing()).toBe(false))
+  await expect.poll(() => engine.isCapturing()).toBe(false)
   expect(page.heard).toEqual(heard)
 })
 
@@ -75,7 +75,7 @@ test('a program that does not stop is ended, and one that is not there is no mic
   const engine = new SpeechEngine(() => transcriber('deaf', `say('{"type":"ready"}\\n')`, 'return'))
   const page = openPage()
   await engine.start(page, 'en-US')
-  await vi.waitFor(() => expect(page.heard).toHaveLength(1))
+  await expect.poll(() => page.heard).toHaveLength(1)
   await engine.stop()
   expect(page.heard).toEqual([state('listening'), state('idle')])
   expect(new SpeechEngine(() => join(folder, 'nowhere')).isSupported()).toBe(false)
@@ -87,7 +87,7 @@ test('a page that leaves while it waits for the microphone does not get it, unle
   )
   const [first, second] = [openPage(), openPage()]
   await engine.start(first, 'en-US')
-  await vi.waitFor(() => expect(first.heard).toHaveLength(1))
+  await expect.poll(() => first.heard).toHaveLength(1)
   const waiting = engine.start(second, 'en-US')
   await engine.stop(second)
   expect(second.heard).toEqual([state('idle')])
@@ -97,7 +97,7 @@ test('a page that leaves while it waits for the microphone does not get it, unle
   await engine.start(first, 'en-US')
   const starts = [engine.start(second, 'en-US'), engine.stop(second), engine.start(second, 'en-US')]
   await Promise.all(starts)
-  await vi.waitFor(() => expect(second.heard).toEqual([state('idle'), state('idle'), state('listening')]))
+  await expect.poll(() => second.heard).toEqual([state('idle'), state('idle'), state('listening')])
   await engine.stop()
 })
 

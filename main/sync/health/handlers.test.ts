@@ -71,7 +71,7 @@ test('who tries again and leaves meanwhile retries nothing for the next account'
   accountRuntime.select(userId)
   cloud.backend.cloud.answerDelay = 300
   const retried = askAsPage('syncRetryNow').catch(() => 'withheld')
-  await vi.waitFor(() => expect(cloud.backend.cloud.calls.get('GetResourceUsage')).toBe(1))
+  await expect.poll(() => cloud.backend.cloud.calls.get('GetResourceUsage')).toBe(1)
   accountRuntime.beginChange('shen')
   accountRuntime.replace('shen')
   mounted = next

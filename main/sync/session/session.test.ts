@@ -90,7 +90,7 @@ test('an answer that comes after its account has left is written nowhere', async
   cloud.backend.cloud.answerDelay = 300
   onTestFinished(() => void (cloud.backend.cloud.answerDelay = 0))
   const syncing = expect(train.syncRows()).rejects.toThrow('has ended')
-  await vi.waitFor(() => expect(cloud.backend.cloud.calls.get('InspectMetadataReplica')).toBeGreaterThan(1))
+  await expect.poll(() => cloud.backend.cloud.calls.get('InspectMetadataReplica')).toBeGreaterThan(1)
   train.session.revoke()
   await syncing
   const written = ['projects', 'sync_remote_inbox', 'account_sync_state', 'sync_run_state']

@@ -238,7 +238,7 @@ test('words that arrive while their reader leaves are written nowhere', async ()
   void train.db.enqueueWrite(() => new Promise<void>((resolve) => (finish = resolve)))
   const waiting = vi.spyOn(train.db, 'enqueueWrite')
   const pulled = expect(train.texts.pull(train.session, [chapterId])).rejects.toThrow()
-  await vi.waitFor(() => expect(waiting).toHaveBeenCalled())
+  await expect.poll(() => waiting).toHaveBeenCalled()
   train.session.revoke()
   finish()
   await pulled

@@ -101,7 +101,7 @@ test('two windows read an old list at once, one of them renews it, and then all 
   letHoursPass(12)
   const [one, other] = await Promise.all([list(), list()])
   expect([one, other].map(([chart]) => chart!.snapshotId)).toEqual([idOf('snapshot', 1), idOf('snapshot', 1)])
-  await vi.waitFor(() => expect(pushes).toBe(2))
+  await expect.poll(() => pushes).toBe(2)
   expect((await list())[0]!.snapshotId).toBe(idOf('snapshot', 2))
   expect([service.calls, pushes]).toEqual([2, 2])
 })
@@ -137,7 +137,7 @@ test('a chart that is wrong keeps no other away, and those that went leave nothi
   await catalogue.publish({ id: 'most-read', snapshot: 2 })
   letHoursPass(12)
   await list()
-  await vi.waitFor(() => expect(pushes).toBe(2))
+  await expect.poll(() => pushes).toBe(2)
   expect(storedKeys()).toHaveLength(before.length - 1)
 })
 

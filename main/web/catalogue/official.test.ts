@@ -73,7 +73,7 @@ test('every official template can be copied, each in the author’s language, an
 })
 
 const library = () => askAsPage('researchBooksList', { filter: 'official' })
-const heard = () => vi.waitFor(() => expect(pushes).toContain('rankingsChanged'), 5000)
+const heard = () => expect.poll(() => pushes).toContain('rankingsChanged')
 
 test('official reports join the list when they come, and one that was opened stays without the service', async () => {
   expect(await library()).toMatchObject({ total: 0, cloudStatus: 'loading' })

@@ -89,11 +89,11 @@ test('what another window is writing is no rest of a crash, until that window is
   const stop = writing.holdUnsaved('idea')
   writing.keepUnsaved('idea', 'A lamp')
   const later = await loadPage()
-  await vi.waitFor(() => expect(other.readUnsaved('idea')).toBeUndefined())
+  await expect.poll(() => other.readUnsaved('idea')).toBeUndefined()
   expect(later.readUnsaved('idea')).toBeUndefined()
   expect(writing.readUnsaved('idea')?.value).toBe('A lamp')
   stop()
-  await vi.waitFor(() => expect(other.readUnsaved('idea')?.value).toBe('A lamp'))
+  await expect.poll(() => other.readUnsaved('idea')?.value).toBe('A lamp')
   expect(later.readUnsaved('idea')?.value).toBe('A lamp')
 })
 

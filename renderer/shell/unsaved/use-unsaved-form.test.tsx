@@ -28,7 +28,7 @@ test('what a closed window has left is offered where the same form is open', asy
   const other = await import('./written-elsewhere.ts')
   const close = other.holdUnsaved('rules')
   keepUnsaved('rules', { changes: { text: 'Fog and rain' }, before: { text: 'Fog' } })
-  await vi.waitFor(() => expect(isWrittenElsewhere('rules')).toBe(true))
+  await expect.poll(() => isWrittenElsewhere('rules')).toBe(true)
   const { result: form } = renderHook(() => useUnsavedForm('rules', { text: 'Fog' }, ['text']))
   expect(form.current.fields.text).toBe('Fog')
   close()

@@ -121,7 +121,7 @@ test('a text is saved when its author leaves it, and what they type meanwhile is
     await leave()
   }
   await act(async () => answer())
-  await vi.waitFor(() => expect(novel.chapters[0]!.outlineSummary).toBe('The lamp burns.'))
+  await expect.poll(() => novel.chapters[0]!.outlineSummary).toBe('The lamp burns.')
   expect(screen.queryByText(/changed elsewhere/)).toBeNull()
 })
 
@@ -169,7 +169,7 @@ test('a field that is taken away, and one that is asked to save, hand over what 
   expect(novel.chapters[0]!.title).toBe('The lantern')
   type('The lighthouse', 'Chapter title')
   unmount()
-  await vi.waitFor(() => expect(novel.chapters[0]!.title).toBe('The lighthouse'))
+  await expect.poll(() => novel.chapters[0]!.title).toBe('The lighthouse')
 })
 
 test('Enter and Escape end a title, and leave the keyboard on it; an empty title is none', async () => {
@@ -177,7 +177,7 @@ test('Enter and Escape end a title, and leave the keyboard on it; an empty title
   await open('The lamp')
   type('The lantern', 'Chapter title')
   fireEvent.keyDown(field('Chapter title'), { key: 'Enter' })
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('The lantern'))
+  await expect.poll(() => document.activeElement?.textContent).toBe('The lantern')
   await open('The lantern')
   type(' ', 'Chapter title')
   fireEvent.keyDown(field('Chapter title'), { key: 'Escape', isComposing: true })
@@ -192,7 +192,7 @@ test('what was written before a crash is offered again', async () => {
   show('crashed')
   await screen.findByText(/but not saved/)
   await open('Keep mine')
-  await vi.waitFor(() => expect(novel.chapters[1]!.outlineSummary).toBe('It burns.'))
+  await expect.poll(() => novel.chapters[1]!.outlineSummary).toBe('It burns.')
 })
 
 test('a volume that holds unsaved words is opened, and says so beside another', async () => {
@@ -279,7 +279,7 @@ test('whatever two windows write at once, and however late the answers come, no 
         (text) => !novel.written.includes(text) && !shown.includes(text),
       )
       expect(lost).toEqual([])
-    })
+    }, 10_000)
   }
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 8 }), play), { numRuns: 40 })
 }, 60_000)

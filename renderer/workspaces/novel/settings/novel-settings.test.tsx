@@ -116,7 +116,7 @@ test('a memory whose chapter is gone says so, and holds from the start once it i
   await screen.findByText(/The chapter from which it holds was deleted/)
   await press('Edit')
   await press('Save')
-  await vi.waitFor(() => expect(screen.queryByText(/was deleted/)).toBeNull())
+  await expect.poll(() => screen.queryByText(/was deleted/)).toBeNull()
   expect(novel.memory).toMatchObject({ content: 'The lamp is out.', visibleFromChapterId: null })
 })
 
@@ -126,6 +126,6 @@ test('a new title takes back nothing that the assistant has written of the novel
   await write('Title', 'High tides')
   novel.record.description = 'A lamp, and who lights it.'
   await press('Save')
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await expect.poll(() => onClose).toHaveBeenCalled()
   expect(novel.record).toMatchObject({ title: 'High tides', description: 'A lamp, and who lights it.' })
 })

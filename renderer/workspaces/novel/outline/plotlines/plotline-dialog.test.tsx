@@ -36,6 +36,6 @@ test('a plotline goes only after its author has heard what goes along, however o
   fireEvent.click(retry)
   await screen.findByText(/1.*2/)
   fireEvent.click(confirm)
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await expect.poll(() => onClose).toHaveBeenCalled()
   expect(story.deleted).toEqual(['feud'])
 })
