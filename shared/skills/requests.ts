@@ -87,11 +87,14 @@ export interface SkillRequests {
   marketplaceDownload: { input: { id: number }; result: InstalledSkill }
   /** The same request again shares nothing twice. */
   marketplaceShare: {
-    input: { id: string; language: Language; anonymous: boolean }
+    input: { id: string; language: Language; anonymous: boolean; locale?: SkillLocale }
     result: SharedSkill
   }
   /** Sends the skill as it is by now. */
-  marketplaceUpdateShare: { input: { sharedMarketplaceId: number }; result: SharedSkill }
+  marketplaceUpdateShare: {
+    input: { sharedMarketplaceId: number; locale?: SkillLocale }
+    result: SharedSkill
+  }
   marketplaceUnshare: { input: { sharedMarketplaceId: number }; result: { ok: true } }
   marketplaceMySkills: { input: void; result: SharedSkill[] }
   /** Also does what they ask for: every window hears of skills that were withdrawn. */

@@ -10,6 +10,8 @@ import { checkAndApplyMarketplaceUpdates } from './update-checker.ts'
 
 const listingId = z.number().int().positive()
 const language = z.enum(LANGUAGES)
+/** Of the page, whose author shares the texts that they see. */
+const locale = z.enum(['zh-CN', 'en-US']).optional()
 
 const searchInput = z
   .object({
@@ -33,11 +35,11 @@ export function registerMarketplaceHandlers(getDatabase: DatabaseAccessor): void
   })
   answer(
     'marketplaceShare',
-    z.object({ id: z.string().min(1).max(200), language, anonymous: z.boolean() }),
+    z.object({ id: z.string().min(1).max(200), language, anonymous: z.boolean(), locale }),
     (input) => shareOwnSkill(getDatabase, input),
   )
-  answer('marketplaceUpdateShare', z.object({ sharedMarketplaceId: listingId }), (input) =>
-    updateOwnShare(getDatabase, input.sharedMarketplaceId),
+  answer('marketplaceUpdateShare', z.object({ sharedMarketplaceId: listingId, locale }), (input) =>
+    updateOwnShare(getDatabase, input),
   )
   answer('marketplaceUnshare', z.object({ sharedMarketplaceId: listingId }), async (input) => {
     await withdrawOwnShare(getDatabase, input.sharedMarketplaceId)

@@ -1,5 +1,4 @@
-import type { SharedSkill, SkillDetail, SkillSummary } from '../../../shared/skills/index.ts'
-import type { Language } from '../../../shared/text/index.ts'
+import type { SharedSkill, SkillDetail, SkillRequests, SkillSummary } from '../../../shared/skills/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type DatabaseAccessor, noteChange, statement } from '../../runtime/index.ts'
 import { refuse } from '../store/checks.ts'
@@ -45,9 +44,9 @@ function assertShareableSkill({ containsUserProse }: SkillDetail): void {
 
 export async function shareOwnSkill(
   getDatabase: DatabaseAccessor,
-  { id, ...how }: { id: string; language: Language; anonymous: boolean },
+  { id, locale, ...how }: SkillRequests['marketplaceShare']['input'],
 ): Promise<SharedSkill> {
-  const skill = getDatabase().read((connection) => getAgentSkillById(connection, id))
+  const skill = getDatabase().read((connection) => getAgentSkillById(connection, id, locale))
   if (!skill) throw new AppIpcError('NOT_FOUND', 'Skill not found.')
   if (skill.source !== 'user') throw new AppIpcError('CONFLICT', 'Only your own skills can be shared.')
   const { sharedMarketplaceId: earlierId = '', shareStatus } = skill
@@ -65,10 +64,13 @@ export async function shareOwnSkill(
   return shared
 }
 
-export async function updateOwnShare(getDatabase: DatabaseAccessor, listingId: number): Promise<SharedSkill> {
+export async function updateOwnShare(
+  getDatabase: DatabaseAccessor,
+  { sharedMarketplaceId: listingId, locale }: SkillRequests['marketplaceUpdateShare']['input'],
+): Promise<SharedSkill> {
   const skill = getDatabase().read((connection) => {
     const shared = findShared(connection, listingId)
-    return shared && getAgentSkillById(connection, shared.id)
+    return shared && getAgentSkillById(connection, shared.id, locale)
   })
   if (!skill) throw new AppIpcError('NOT_FOUND', 'This shared skill no longer exists locally.')
   assertShareableSkill(skill)

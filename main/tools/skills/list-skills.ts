@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { ToolScope } from '../../assistant/index.ts'
-import { findFollowedCommand } from '../../assistant/record/index.ts'
+import { listFollowedCommands } from '../../assistant/record/index.ts'
 import { getAgentSkillById, listBoundSkillRowIds, resolveSkillRowIdForAgent } from '../../skills/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { skillRevision } from './revision.ts'
@@ -22,7 +22,7 @@ export const listSkills = (scope: ToolScope) =>
     run({ query, category, enabled, scope: wanted, offset, limit }) {
       return scope.database.read((connection) => {
         const bound = new Set(listBoundSkillRowIds(connection, scope.projectId))
-        const command = findFollowedCommand(connection, scope.sessionId)
+        const commands = listFollowedCommands(connection, scope)
         const agent = skillAgentOf(scope)
         const searched = query?.toLowerCase()
         const skills = listVisibleSkills(connection, scope, scope.language).filter(
@@ -52,7 +52,7 @@ export const listSkills = (scope: ToolScope) =>
             editable: isOwnSkill(skill),
             boundToProject: bound.has(skill.id),
             readableByName:
-              (skill.canAutoTrigger || skill.name === command) &&
+              (skill.canAutoTrigger || commands.includes(skill.name)) &&
               resolveSkillRowIdForAgent(connection, skill.name, agent, [...bound]) === skill.id,
           })),
           nextOffset: end < skills.length ? end : null,

@@ -146,9 +146,11 @@ export const manageSkill = (scope: ToolScope) =>
         return [{ kind: 'skill', id: id!, name, deleted: true }]
       }
       if (action === 'set_references') {
-        updateAgentSkill(connection, { id: id!, references })
+        updateAgentSkill(connection, { id: id!, references, locale: scope.language })
         return [{ kind: 'skill', id: id!, name }]
       }
+      // The author may have written one of that name before deciding.
+      assertNameIsFree(connection, draft!.name)
       const made = createAgentSkill(connection, draft!)
       const bound = styleOf && activateSkillForProject(connection, { projectId: styleOf, skillId: made.id })
       if (bound && !bound.ok)
@@ -172,6 +174,14 @@ const thingOf = (
   ],
 })
 
+function assertNameIsFree(connection: Connection, name: string): void {
+  if (listAgentSkills(connection).some((skill) => skill.name === name))
+    throw new DocumentError(
+      'NAME_CONFLICT',
+      'Choose a new skill name; this slug is already used by a user, built-in or marketplace skill.',
+    )
+}
+
 function newSkill(
   connection: Connection,
   scope: ToolScope,
@@ -189,11 +199,7 @@ function newSkill(
         ? 'This skill name is reserved for an application command.'
         : 'A skill name has 2 to 63 lowercase letters, digits and hyphens.',
     )
-  if (listAgentSkills(connection).some((skill) => skill.name === name))
-    throw new DocumentError(
-      'NAME_CONFLICT',
-      'Choose a new skill name; this slug is already used by a user, built-in or marketplace skill.',
-    )
+  assertNameIsFree(connection, name)
   const { fits, count, cap } = evaluateSkillCapacity(connection)
   if (!fits)
     throw new DocumentError(

@@ -7,7 +7,7 @@ import {
   readShownText,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { findFollowedCommand } from '../../assistant/record/index.ts'
+import { listFollowedCommands } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   getAgentSkillById,
@@ -92,10 +92,9 @@ async function loadText(scope: ToolScope, asked: string) {
 
 function findSkill(connection: Connection, scope: ToolScope, name: string) {
   const agent = skillAgentOf(scope)
-  const command =
-    findFollowedCommand(connection, scope.sessionId) === name
-      ? listCommandSkills(connection, agent).find((skill) => skill.name === name)?.skillId
-      : undefined
+  const command = listFollowedCommands(connection, scope).includes(name)
+    ? listCommandSkills(connection, agent).find((skill) => skill.name === name)?.skillId
+    : undefined
   const bound = listBoundSkillRowIds(connection, scope.projectId)
   const id = command ?? resolveSkillRowIdForAgent(connection, name, agent, bound)
   const skill = id && getAgentSkillById(connection, id, scope.language)

@@ -123,7 +123,7 @@ function changedSkill(connection: Connection, scope: ToolScope, path: string, wr
   const skill = skillAt(connection, scope, path)
   assertReferences(text.bodyMarkdown, skill.references)
   assertRoom(evaluateNewDescription(connection, skill, text.description))
-  return { id: skill.id, ...text }
+  return { id: skill.id, ...text, locale: scope.language }
 }
 
 function changedReference(
@@ -137,7 +137,7 @@ function changedReference(
   const name = referenceNameOf(path)
   const references = skill.references.map((known) => (known.name === name ? { name, ...text } : known))
   assertReferences(skill.bodyMarkdown, references)
-  return { id: skill.id, references }
+  return { id: skill.id, references, locale: scope.language }
 }
 
 function readText(connection: Connection, scope: ToolScope, path: string): DocumentText {

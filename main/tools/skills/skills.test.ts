@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { SkillDraft } from '../../../shared/skills/index.ts'
-import { beginAgentCommand } from '../../assistant/record/index.ts'
+import { beginAgentCommand, setActiveCommandProject } from '../../assistant/record/index.ts'
 import { createProject } from '../../novel/index.ts'
 import {
   activateSkillForProject,
@@ -91,6 +91,47 @@ test('what only its author starts is loaded once they have', async () => {
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
   await talk.database.writeTransaction((db) => beginAgentCommand(db, talk.sessionId, 'letters'))
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
+})
+
+test('a command that its author types while a novel is being made counts for its own run', async () => {
+  await write({ canAutoTrigger: false, canCommand: true })
+  await talk.database.writeTransaction((db) => {
+    beginAgentCommand(db, talk.sessionId, 'create-novel')
+    setActiveCommandProject(db, talk.sessionId, projectId)
+  })
+  await talk.send('/letters to his mother', { calls: [read('letters')] }, { text: ['Dear mother'] })
+  await talk.settled()
+  expect(talk.results()[0]).toMatchObject({ items: [{ body: LETTERS.bodyMarkdown }] })
+})
+
+test('the assistant changes a reference, and the text that its author sees stays', async () => {
+  const { id } = await write()
+  const seen = 'First the seal, then [the words](references/words.md).'
+  // Earlier versions kept what was saved on an English page beside the first text.
+  await talk.database.writeTransaction((db) =>
+    db.prepare('UPDATE agent_skills SET body_markdown_en = ? WHERE id = ?').run(seen, id),
+  )
+  const edits = [{ oldText: 'Never', newText: 'Always' }]
+  await talk.call(
+    [read('letters/words')],
+    [{ name: 'edit_document', args: { kind: 'skill-reference', name: 'words', edits } }],
+  )
+  await talk.decide(true)
+  expect(talk.database.read((db) => getAgentSkillById(db, id))).toMatchObject({
+    bodyMarkdown: seen,
+    references: [{ bodyMarkdown: 'Always the truth.' }],
+  })
+})
+
+test('a name that its author has given away before agreeing to a new skill is theirs', async () => {
+  const salt = { name: 'salt', description: 'Salt.' }
+  await talk.call([manage({ ...salt, action: 'create', body: 'The assistant’s.' })])
+  await write({ ...salt, bodyMarkdown: 'Mine.', references: [] })
+  talk.answers = [{ text: ['Done.'] }]
+  await talk.decide(true)
+  expect(talk.results().at(-1)).toMatchObject({ code: 'NAME_CONFLICT' })
+  const named = talk.database.read((db) => listAgentSkills(db)).filter(({ name }) => name === 'salt')
+  expect(named).toMatchObject([{ enabled: true }])
 })
 
 test("an author's skill is a document that the assistant edits with their consent, a shipped one is not", async () => {

@@ -2,6 +2,8 @@ import type { AiAssistantSession } from '../../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
 import { isLiveProject, requireProject } from '../../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../../runtime/index.ts'
+import { findDelegation } from '../helpers.ts'
+import { readRunTurnContext } from '../runs/turn-context.ts'
 import { requireSession } from '../sessions/sessions.ts'
 import { consumeIntoProject } from './briefs.ts'
 
@@ -39,16 +41,26 @@ export function getActiveAgentCommand(connection: Connection, sessionId: string)
   return name === null ? null : { name, projectId }
 }
 
-/** The command by which a conversation works; a helper works by that of whoever has sent it out. */
-export const findFollowedCommand = (connection: Connection, sessionId: string): string | null =>
-  connection
+/**
+ * The commands by which a run works: the one that its author began it with, and its conversation's. A helper works by those of
+ * whoever has sent it out.
+ */
+export function listFollowedCommands(
+  connection: Connection,
+  { sessionId, runId }: { sessionId: string; runId: string | null },
+): string[] {
+  const ofSession = connection
     .prepare(
       `SELECT coalesce(parent.active_command, own.active_command) FROM ai_assistant_sessions own
          LEFT JOIN ai_assistant_sessions parent ON parent.id = own.parent_session_id
        WHERE own.id = ?`,
     )
     .pluck()
-    .get(sessionId) as string | null
+    .get(sessionId) as string | null | undefined
+  const senderRunId = runId && (findDelegation(connection, runId)?.senderRunId ?? runId)
+  const ofRun = senderRunId && readRunTurnContext(connection, senderRunId)?.commandInvocation?.slug
+  return [ofRun, ofSession].filter((name) => typeof name === 'string')
+}
 
 /** The novel that a conversation has made last, and on which it works ever since; null when its author has deleted it. */
 export function findMadeProjectId(connection: Connection, sessionId: string): string | null {

@@ -20,8 +20,8 @@ export {
   novelOfSession,
   returnToNovel,
   endAgentCommand,
-  findFollowedCommand,
   getActiveAgentCommand,
+  listFollowedCommands,
   setActiveCommandProject,
   takeOnNovel,
 } from './commands.ts'

@@ -10,6 +10,7 @@ import {
   Selector,
   StatusMessage,
   TaskDialog,
+  toContentLocale,
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -40,6 +41,7 @@ export function ShareSkill({ skill }: { skill: SkillDetail }) {
 
 function ShareDialog({ skill, onClose }: { skill: SkillDetail; onClose: () => void }) {
   const { t, lang } = useTranslation()
+  const locale = toContentLocale(lang)
   const { id, shareStatus, containsUserProse } = skill
   const listingId = sharedListingOf(skill)
   const isShared = listingId !== undefined
@@ -52,8 +54,8 @@ function ShareDialog({ skill, onClose }: { skill: SkillDetail; onClose: () => vo
   const sending = useAction(async () => {
     setSent(false)
     if (containsUserProse && isOwnText) await quillVane.updateAgentSkill({ id, containsUserProse: false })
-    if (isShared) await quillVane.updateSharedSkill({ sharedMarketplaceId: listingId })
-    else await quillVane.shareSkill({ id, language, anonymous: isAnonymous })
+    if (isShared) await quillVane.updateSharedSkill({ sharedMarketplaceId: listingId, locale })
+    else await quillVane.shareSkill({ id, language, anonymous: isAnonymous, locale })
     setSent(true)
   }, 'settings.skills.share.failed')
   return (
