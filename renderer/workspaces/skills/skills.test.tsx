@@ -100,6 +100,7 @@ test('a reference that lacks something is marked, and an empty one is none', asy
 
 test('what was written in a skill that is gone becomes a new one, on another day, too', async () => {
   selectAccountStorage('mei')
+  store.skill = { ...letters, category: 'style', containsUserProse: true }
   await edit()
   await write('Skill content', 'First the stamp.')
   store.skill = null
@@ -115,6 +116,8 @@ test('what was written in a skill that is gone becomes a new one, on another day
     name: 'letters',
     bodyMarkdown: 'First the stamp.',
     references: [{ name: 'ink' }],
+    category: 'style',
+    containsUserProse: true,
   })
   expect(made.id).not.toBe('letters')
 })

@@ -69,7 +69,7 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
     setChecked(true)
     if (Object.keys(checkSkillFields(form.fields)).length > 0) return
     if (isGone) {
-      const { name, targetAgents, canAutoTrigger, canCommand, enabled } = opened
+      const { name, targetAgents, canAutoTrigger, canCommand, enabled, category, containsUserProse } = opened
       const own = {
         id: (newId.current ??= crypto.randomUUID()),
         name,
@@ -77,6 +77,8 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
         canAutoTrigger,
         canCommand,
         enabled,
+        containsUserProse,
+        ...(category && { category }),
       }
       await quillVane.createAgentSkill({ ...own, ...textsOf(form.fields) })
       end()

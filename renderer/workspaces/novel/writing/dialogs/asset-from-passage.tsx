@@ -54,13 +54,14 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
       ...noteOf(start, end),
     })
 
-  /** Where only the link has failed, the next press makes no second one. */
+  /** Where only the link has failed, the next press makes no second one, but corrects the first. */
   const madeId = useRef<string>(undefined)
   const create = async () => {
     const asset = { type, name: name.trim(), coreSetting: coreSetting.trim() || text, tags }
-    madeId.current ??= (
-      await quillVane.createAsset({ ...asset, projectId, scope: 'project', importance: 3 })
-    ).id
+    if (madeId.current === undefined) {
+      const made = await quillVane.createAsset({ ...asset, projectId, scope: 'project', importance: 3 })
+      madeId.current = made.id
+    } else await quillVane.updateAsset({ ...asset, id: madeId.current })
     return link(madeId.current)
   }
   const linking = useAction(async ({ asset, textRangeStart, textRangeEnd }: (typeof candidates)[number]) => {

@@ -14,6 +14,9 @@ const api = vi.hoisted(() => ({
   onDataChanged: () => () => {},
   matchAssetsForText: async () => [],
   extractAssetDraftFromText: vi.fn(),
+  createAsset: vi.fn(async (_asset: object) => ({ id: 'odile' })),
+  updateAsset: vi.fn(async (_asset: object) => ({ id: 'odile' })),
+  createAssetMention: vi.fn(async (_mention: object) => ({ id: 'mention', created: true })),
 }))
 vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: api }))
 beforeEach(() => selectAccountStorage('lin'))
@@ -125,16 +128,33 @@ test.each([
   })
 })
 
+const passage = {
+  projectId: 'tides',
+  chapterId: 'lamp',
+  text: 'She',
+  noteOf: () => ({ textRangeStart: 0, textRangeEnd: 3 }),
+}
+
+test('what an author corrects after an asset was made, but not linked, is kept in that one', async () => {
+  onClose.mockClear()
+  render(<AssetFromPassage {...passage} onClose={onClose} />)
+  api.createAssetMention.mockRejectedValueOnce(new Error('UNKNOWN'))
+  press('创建')
+  await waitFor(() => expect(api.createAssetMention).toHaveBeenCalledOnce())
+  await waitFor(() => expect(screen.getByRole('button', { name: '创建' })).toHaveProperty('disabled', false))
+  fill('核心设定', 'She fears the sea.')
+  press('创建')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.createAsset).toHaveBeenCalledOnce()
+  expect(api.updateAsset).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ id: 'odile', coreSetting: 'She fears the sea.' }),
+  )
+})
+
 test('a model fills in an asset once its author has agreed, and what they write meanwhile stays', async () => {
   const draft = { name: 'Odile', coreSetting: 'A keeper.', tags: [] }
   let answer = (_draft: object) => {}
   api.extractAssetDraftFromText.mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  const passage = {
-    projectId: 'tides',
-    chapterId: 'lamp',
-    text: 'She',
-    noteOf: () => ({ textRangeStart: 0, textRangeEnd: 3 }),
-  }
   render(<AssetFromPassage {...passage} onClose={onClose} />)
   const question = () => within(screen.getByRole('alertdialog'))
   press('让 AI 填写')
