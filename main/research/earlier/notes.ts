@@ -8,14 +8,15 @@ import { findingsIn, listUnits, listWorkingNotes, type WorkingNote } from './wor
 registerLeftTexts((connection, sessionId) => {
   const tasks = statement(
     connection,
-    `SELECT t.id, t.config_json AS config FROM deconstruction_tasks t
+    `SELECT t.id, t.config_json AS config, iif(t.source_revision_id IS NULL, a.original_url, NULL) AS url
+     FROM deconstruction_tasks t LEFT JOIN deconstruction_acquisitions a ON a.task_id = t.id
      WHERE t.deleted_at IS NULL AND t.report_revision_id IS NULL
        AND (t.agent_session_id = @sessionId
          OR t.id IN (SELECT task_id FROM research_run_owners WHERE session_id = @sessionId))
        AND t.id NOT IN (SELECT task_id FROM research_task_deletions WHERE state = 'pending')
      ORDER BY t.created_at, t.id`,
-  ).all({ sessionId }) as { id: string; config: string }[]
-  return tasks.flatMap(({ id, config }) => {
+  ).all({ sessionId }) as { id: string; config: string; url: string | null }[]
+  return tasks.flatMap(({ id, config, url }) => {
     const { title } = parsedRecord(config)
     const notes = listWorkingNotes(connection, id, { withDrafts: true })
     if (notes.length === 0) return []
@@ -28,11 +29,18 @@ registerLeftTexts((connection, sessionId) => {
       title: typeof title === 'string' ? title : '',
       text: parts.join('\n\n'),
       canDiscard: false,
-      explain: (database) => Promise.resolve(database.read((reading) => whereTheyEnd(reading, id))),
-      next: 'Notes on a book that is half read. Go on with read_research_source from where they end, then write_deconstruction_report.',
+      explain: (database) =>
+        Promise.resolve(
+          database.read((reading) => (url ? whereTheyEndOnWeb(reading, id, url) : whereTheyEnd(reading, id))),
+        ),
+      next: `Notes on a book that is half read. ${url ? GO_ON_ON_WEB : 'Go on with read_research_source'} from where they end, then write_deconstruction_report.`,
     }
   })
 })
+
+/** Pages count for a report only once the skill is loaded. */
+const GO_ON_ON_WEB =
+  'It is on the web: load the skill "deconstruct" with read_skill first, then go on with web_fetch'
 
 function partOf({ unitIds, notes }: WorkingNote, titles: ReadonlyMap<string, string>): string[] {
   const { summary, unresolved, counterEvidence } = notes
@@ -65,7 +73,32 @@ function whereTheyEnd(connection: Connection, taskId: string): string {
     if (own.length > 0 && !next) return []
     return `${ordinal + 1}. ${title}${next?.start ? `, from offset ${next.start}` : ''}`
   })
-  if (open.length === 0) return ''
-  const more = open.length > MOST_CHAPTERS ? [`and ${open.length - MOST_CHAPTERS} more`] : []
-  return ['Not read yet:', ...open.slice(0, MOST_CHAPTERS), ...more].join('\n')
+  return listed('Not read yet:', open)
+}
+
+/** Where the book is, and which of the pages that were found are still to be read. Those of today have no units. */
+function whereTheyEndOnWeb(connection: Connection, taskId: string, address: string): string {
+  const pages = statement(
+    connection,
+    `SELECT c.title, coalesce(c.actual_url, c.original_url) AS url, c.reading_unit = 'page' OR (
+       SELECT coalesce(min(status NOT IN ('pending', 'running')), 0) FROM deconstruction_units
+       WHERE task_id = c.task_id AND chapter_id = c.id) AS isRead
+     FROM deconstruction_acquired_chapters c WHERE c.task_id = ? AND c.status <> 'skipped' ORDER BY c.ordinal`,
+  ).all(taskId) as { title: string; url: string; isRead: number }[]
+  const linesOf = (isRead: number) =>
+    pages.filter((page) => page.isRead === isRead).map(({ title, url }) => `${title}: ${url}`)
+  const read = linesOf(1)
+  return [
+    `The book is at ${address}`,
+    listed('Read last:', read.slice(-1)),
+    listed('Not read yet:', linesOf(0)),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+function listed(heading: string, lines: readonly string[]): string {
+  if (lines.length === 0) return ''
+  const more = lines.length > MOST_CHAPTERS ? [`and ${lines.length - MOST_CHAPTERS} more`] : []
+  return [heading, ...lines.slice(0, MOST_CHAPTERS), ...more].join('\n')
 }

@@ -7,6 +7,7 @@ import { fetchPublicUrl } from '../../network/index.ts'
 import { createProject, upsertProjectInstructions } from '../../novel/index.ts'
 import { getResearchReport, readPersonalReports } from '../../research/index.ts'
 import { runtimeShutdownRegistry } from '../../runtime/index.ts'
+import { insertRows } from '../../runtime/migrations/database-at.ts'
 import { skillsSubsystem } from '../../skills/index.ts'
 import { subagentsSubsystem } from '../../subagents/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
@@ -271,4 +272,59 @@ test('a helper reads pages of a book for the report on it, and neither they nor 
     return JSON.stringify(tables.map((name) => db.prepare(`SELECT * FROM "${name}"`).all()))
   })
   for (const words of ['without its lamp', 'seventeen keys']) expect(stored).not.toContain(words)
+})
+
+test('a book on the web that an earlier version has half read goes on where its notes end', async () => {
+  await talk.database.writeTransaction((db) => {
+    skillsSubsystem.seedBundledAgentSkills!(db)
+    const url = 'https://tides.com/'
+    const unit = { task_id: 'task', input_hash: 'h', start_offset: 0, end_offset: 40, title: 'Ebb' }
+    const chapter = { task_id: 'task', status: 'acquired' }
+    insertRows(db, {
+      deconstruction_tasks: [
+        {
+          id: 'task',
+          create_intent_id: 'task',
+          request_hash: 'h',
+          config_json: JSON.stringify({ title: 'Tide', source: { kind: 'web', url } }),
+          config_hash: 'h',
+          status: 'interrupted',
+          phase: 'analysis',
+          queue_order: 0,
+          agent_session_id: talk.sessionId,
+        },
+      ],
+      research_run_owners: [
+        { task_id: 'task', session_id: talk.sessionId, run_id: '', source_key: `web:${url}` },
+      ],
+      deconstruction_acquisitions: [
+        { task_id: 'task', state: 'frozen', original_url: url, actual_url: url, adapter_version: 'a' },
+      ],
+      deconstruction_acquired_chapters: [
+        { ...chapter, id: 'one', ordinal: 0, title: 'Ebb', original_url: `${url}1` },
+        { ...chapter, id: 'two', ordinal: 1, title: 'Flood', original_url: `${url}2` },
+      ],
+      deconstruction_units: [
+        { ...unit, id: 'a', unit_key: 'a', chapter_id: 'one', ordinal: 0, status: 'completed' },
+      ],
+      deconstruction_notes: [
+        { id: 'n', task_id: 'task', unit_id: 'a', attempt_id: 'a', content_json: '{"summary":"She waits."}' },
+      ],
+    })
+  })
+  browserThatSees(() => '<title>Flood</title><p>The widow counted her seventeen keys.')
+  await talk.send(
+    'Read your research notes on “Tide” and go on with the book.',
+    { calls: [{ name: 'read_document', args: { kind: 'research-notes', name: 'Tide' } }] },
+    { calls: [{ name: 'read_skill', args: { names: ['deconstruct'] } }] },
+    { calls: fetch({ urls: ['https://tides.com/2'] }) },
+    { text: ['Done.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  const [notes, , page] = talk.toolAnswers()
+  expect(notes).toContain('web_fetch')
+  expect(notes).toMatch(/Read last:\W+nEbb: https:\/\/tides.com\/1\W+n\W+nNot read yet:\W+nFlood: https:\/\/tides.com\/2/)
+  expect(page).toContain('readSpanId')
+  const read = 'SELECT id FROM deconstruction_acquired_chapters WHERE reading_unit = ?'
+  expect(talk.database.read((db) => db.prepare(read).pluck().all('page'))).toEqual(['two'])
 })
