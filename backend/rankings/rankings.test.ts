@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Code, createClient } from '@connectrpc/connect'
@@ -55,6 +55,16 @@ test('a snapshot is gone once its chart has a newer one', async () => {
   expect((await rankings.getPublishedRanking(asked, options)).chart?.chart?.id).toBe('most-read')
   await catalogue.publish({ id: 'most-read', snapshot: 2 })
   await expect(rankings.getPublishedRanking(asked, options)).rejects.toMatchObject({ code: Code.NotFound })
+})
+
+test('a chart that is half written keeps no other away', async () => {
+  const { rankings, options } = connect()
+  await catalogue.publish({ id: 'most-read' })
+  const half = join(folder, 'charts', 'half.json')
+  writeFileSync(half, '{"chart": {"id": "ha')
+  const { charts } = await rankings.listPublishedRankings({}, options)
+  expect(charts.map(({ chart }) => chart?.id)).toEqual(['most-read'])
+  rmSync(half)
 })
 
 test('nobody who is signed out sees what is published', async () => {

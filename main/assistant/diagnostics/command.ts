@@ -25,8 +25,8 @@ class CommandError extends Error {}
 interface Account {
   archive: DiagnosticArchive
   control: DiagnosticCaptureControl
-  /** Read-only: the program may be at work on it. */
-  database: Database.Database
+  /** Read-only: the program may be at work on it. Absent where it is damaged, or older than the program. */
+  database: Database.Database | undefined
 }
 
 interface Conversation {
@@ -42,6 +42,10 @@ const dateOf = (time: number) => new Date(time).toLocaleString('sv-SE').slice(0,
 /** So much of an id is enough to tell it from the others. */
 const shortId = (id: string) => id.slice(-8)
 
+const CONVERSATIONS = `
+  SELECT id, title, updated_at AS updatedAt FROM ai_assistant_sessions
+  WHERE parent_session_id IS NULL AND revoked_at IS NULL ORDER BY updated_at DESC`
+
 const { values, positionals } = parseArgs({
   allowPositionals: true,
   options: { 'data-dir': { type: 'string' } },
@@ -56,7 +60,7 @@ try {
   console.error(error instanceof Error ? error.message : error)
   process.exitCode = 1
 } finally {
-  for (const { database } of accounts) database.close()
+  for (const { database } of accounts) database?.close()
 }
 
 async function answer(): Promise<string> {
@@ -84,9 +88,23 @@ function accountsOf(root: string): Account[] {
       return {
         archive: new DiagnosticArchive(paths),
         control: new DiagnosticCaptureControl(paths),
-        database: new Database(join(account, 'app.sqlite'), { readonly: true }),
+        database: openDatabase(join(account, 'app.sqlite')),
       }
     })
+}
+
+function openDatabase(path: string): Database.Database | undefined {
+  let database: Database.Database | undefined
+  try {
+    database = new Database(path, { readonly: true })
+    database.prepare(CONVERSATIONS).get()
+    return database
+  } catch (error) {
+    database?.close()
+    const reason = error instanceof Error ? error.message : String(error)
+    console.error(`The conversations of one account are left out (${reason}): ${path}`)
+    return undefined
+  }
 }
 
 async function list(): Promise<string> {
@@ -100,19 +118,21 @@ async function list(): Promise<string> {
       }
       const { identity, startedAt, requests, fidelity } = artifact
       const run = database
-        .prepare(
+        ?.prepare(
           `SELECT coalesce(p.title, s.title) AS title, r.status, r.error_code AS errorCode
            FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
              LEFT JOIN ai_assistant_sessions p ON p.id = s.parent_session_id WHERE r.id = ?`,
         )
         .get(identity.runId) as { title: string; status: string; errorCode: string | null } | undefined
       const facts = [
-        run ? [run.status, run.errorCode].filter(Boolean).join(' ') : 'deleted',
+        run ? [run.status, run.errorCode].filter(Boolean).join(' ') : database && 'deleted',
         identity.modelId,
         `${requests.length} ${requests.length === 1 ? 'request' : 'requests'}`,
         ...(fidelity === 'redacted' ? ['with texts'] : []),
       ]
-      lines.push(`${shortId(id)}  ${dateOf(startedAt)}  ${run?.title ?? ''}  (${facts.join(', ')})`)
+      lines.push(
+        `${shortId(id)}  ${dateOf(startedAt)}  ${run?.title ?? ''}  (${facts.filter(Boolean).join(', ')})`,
+      )
     }
   }
   return lines.join('\n') || 'No run has been looked at yet.'
@@ -127,16 +147,10 @@ async function runCalled(typed: string): Promise<{ account: Account; id: string 
 }
 
 function conversationCalled(typed: string): Conversation {
-  const conversations = accounts.flatMap((account) =>
-    (
-      account.database
-        .prepare(
-          `SELECT id, title, updated_at AS updatedAt FROM ai_assistant_sessions
-           WHERE parent_session_id IS NULL AND revoked_at IS NULL ORDER BY updated_at DESC`,
-        )
-        .all() as Omit<Conversation, 'account'>[]
-    ).map((conversation) => ({ ...conversation, account })),
-  )
+  const conversations = accounts.flatMap((account) => {
+    const found = (account.database?.prepare(CONVERSATIONS).all() ?? []) as Omit<Conversation, 'account'>[]
+    return found.map((conversation) => ({ ...conversation, account }))
+  })
   const isMeant = ({ id, title }: Conversation) => shortId(id) === typed || title.trim() === typed.trim()
   const [found, ...others] = conversations.filter(isMeant)
   if (found && !others.length) return found

@@ -26,6 +26,8 @@ interface CatalogueRead<T> {
   /** For what does not lie under its key as it is: how it is stored, and how it is found. */
   save?: (connection: Connection, value: T) => void
   find?: (connection: Connection) => Stored<T> | undefined
+  /** Hears that a renewal has left nothing fresh: then no window is told to read again. */
+  onFailure?: () => void
 }
 
 /** What was read last, however long ago. */
@@ -48,9 +50,15 @@ export async function readCachedCatalogue<T>(read: CatalogueRead<T>): Promise<T>
   const stored = findStored(read)
   if (stored?.isFresh) return stored.value
   const renewed = renewOnce(read, true)
+  void tellFailure(renewed, read)
   if (!stored) return renewed
   renewed.catch((error: unknown) => logFailure(read.key, error))
   return stored.value
+}
+
+async function tellFailure<T>(renewed: Promise<T>, read: CatalogueRead<T>): Promise<void> {
+  const isFresh = await renewed.then(() => findStored(read)?.isFresh).catch(() => false)
+  if (!isFresh) read.onFailure?.()
 }
 
 /** For single things, which change seldom. An old one is shown only when the service can't say how it is now. */

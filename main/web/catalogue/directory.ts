@@ -43,17 +43,8 @@ export async function fetchDirectory(env = systemEnv): Promise<StoredDirectory> 
   }
 }
 
-/** `onFailure` also hears of a renewal behind what is stored. */
-const read = (database: LocalDatabase, onFailure = () => {}): Promise<StoredDirectory> =>
-  readCachedCatalogue({
-    database,
-    key: KEY,
-    fetch: () =>
-      fetchDirectory().catch((error: unknown) => {
-        onFailure()
-        throw error
-      }),
-  })
+const read = (database: LocalDatabase, onFailure?: () => void): Promise<StoredDirectory> =>
+  readCachedCatalogue({ database, key: KEY, fetch: () => fetchDirectory(), onFailure })
 
 const stored = (database: LocalDatabase) =>
   database.read((connection) => storedCatalogue<StoredDirectory>(connection, KEY))

@@ -108,6 +108,14 @@ test('a service that is out of reach is told once, and asked again only by someb
   expect(pushes).toHaveLength(1)
 })
 
+test('reports that there is no room to store are told as missing, and nobody waits for them', async () => {
+  const write = vi.spyOn(database, 'writeTransaction').mockRejectedValue(new Error('The disk is full.'))
+  expect((await library()).cloudStatus).toBe('loading')
+  await heard()
+  expect((await library()).cloudStatus).toBe('unavailable')
+  write.mockRestore()
+})
+
 async function publishedPair(): Promise<OfficialPairMessage> {
   const { books } = await listOfficialBooks(database)
   const { bookId, pairId } = books.find(({ reportLanguage }) => reportLanguage === 'en-US')!

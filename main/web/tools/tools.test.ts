@@ -323,7 +323,9 @@ test('a book on the web that an earlier version has half read goes on where its 
   expect(await talk.settled()).toBe('completed')
   const [notes, , page] = talk.toolAnswers()
   expect(notes).toContain('web_fetch')
-  expect(notes).toMatch(/Read last:\W+nEbb: https:\/\/tides.com\/1\W+n\W+nNot read yet:\W+nFlood: https:\/\/tides.com\/2/)
+  expect(notes).toMatch(
+    /Read last:\W+nEbb: https:\/\/tides.com\/1\W+n\W+nNot read yet:\W+nFlood: https:\/\/tides.com\/2/,
+  )
   expect(page).toContain('readSpanId')
   const read = 'SELECT id FROM deconstruction_acquired_chapters WHERE reading_unit = ?'
   expect(talk.database.read((db) => db.prepare(read).pluck().all('page'))).toEqual(['two'])
