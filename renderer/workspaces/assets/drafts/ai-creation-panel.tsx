@@ -89,7 +89,7 @@ export function AiCreationPanel({ drafts, tagSuggestions, neighbours, children }
                 draft={draft}
                 namesake={namesakes.get(nameKey(draft))}
                 tagSuggestions={tagSuggestions}
-                isDisabled={isCreating}
+                isDisabled={isCreating || isGenerating}
                 onChange={(changed) => drafts.change(draft.key, changed)}
               />
             ))}
@@ -121,7 +121,7 @@ export function AiCreationFooter({ drafts, onCreate }: AiCreationFooterProps) {
       <Button
         variant="ghost"
         label={t('assets.aiCreate.clearResults')}
-        isDisabled={isCreating}
+        isDisabled={isCreating || isGenerating}
         onClick={drafts.clear}
       />
       <Button
@@ -134,7 +134,7 @@ export function AiCreationFooter({ drafts, onCreate }: AiCreationFooterProps) {
       <Button
         variant="primary"
         label={`${t('assets.aiCreate.createAll')} ( ${selected.length} )`}
-        isDisabled={selected.length === 0 || selected.some(({ name }) => !name.trim())}
+        isDisabled={isGenerating || selected.length === 0 || selected.some(({ name }) => !name.trim())}
         isLoading={isCreating}
         onClick={onCreate}
       />

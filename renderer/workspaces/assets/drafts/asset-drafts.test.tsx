@@ -56,3 +56,26 @@ test('new drafts come without the failure of those before them', async () => {
   await act(async () => result.current.generate())
   expect(result.current.error).toBeUndefined()
 })
+
+test.each([
+  ['refused', () => Promise.reject(new Error('No credit is left'))],
+  ['answered with nothing', async () => ({ assets: [] })],
+])('drafts that the author has edited stay until new ones come: %s', async (_case, answer) => {
+  bridge.generateAssets.mockResolvedValueOnce({ assets: [draft('sack')] })
+  const { result } = renderHook(() =>
+    useAssetDrafts({ formKey: 'edited', projectId: 'tides', language: 'en-US', onCreated: () => {} }),
+  )
+  const names = () => result.current.drafts.map(({ name }) => name)
+  act(() => result.current.setPrompt('things on board'))
+  await act(async () => result.current.generate())
+  act(() => result.current.change(result.current.drafts[0]!.key, { name: 'mail sack' }))
+
+  bridge.generateAssets.mockImplementationOnce(answer)
+  await act(async () => result.current.generate())
+  expect(result.current.error).toBeDefined()
+  expect(names()).toEqual(['mail sack'])
+
+  bridge.generateAssets.mockResolvedValueOnce({ assets: [draft('lamp')] })
+  await act(async () => result.current.generate())
+  expect(names()).toEqual(['lamp'])
+})

@@ -40,10 +40,10 @@ export function useAssetDrafts({ formKey, projectId, language, onCreated }: Asse
 
   const generating = useAction(async () => {
     setFailure(undefined)
-    setDrafts([])
     try {
       const { assets } = await quillVane.generateAssets({ prompt: prompt.trim(), projectId, language })
-      if (assets.length === 0) setFailure(t('assets.aiCreate.noResults'))
+      // The author may have worked on the drafts before: only new ones take their place.
+      if (assets.length === 0) return setFailure(t('assets.aiCreate.noResults'))
       setDrafts(
         assets.map((draft) => ({ ...draft, key: crypto.randomUUID(), isSelected: true, isExpanded: false })),
       )
