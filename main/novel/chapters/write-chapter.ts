@@ -13,6 +13,7 @@ import { requireText, toPlannedWords } from '../given-values.ts'
 import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
+import { closeGap, readNeighbours } from '../recovery/index.ts'
 import { hashChapterContent, NO_TEXT } from './chapter-row.ts'
 import { nextNumberIn, renumberChapters } from './numbering.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
@@ -151,6 +152,8 @@ export function updateChapter(
   }
   const fields = Object.keys(next) as (keyof typeof next)[]
   if (fields.every((field) => next[field] === current[field])) return current
+  const isMoved = next.volumeId !== current.volumeId
+  if (isMoved) closeGap(connection, id, readNeighbours(connection, current.projectId, id))
 
   connection
     .prepare(
@@ -168,7 +171,7 @@ export function updateChapter(
       id,
     )
   recordRaisedVersion(connection, 'chapters', id, 'update', env)
-  if (next.volumeId !== current.volumeId) renumberChapters(connection, current.projectId, env)
+  if (isMoved) renumberChapters(connection, current.projectId, env)
   const chapter = readChapter(connection, id)
   if (!chapter) throw new Error('Updated chapter could not be read back.')
   if (chapter.title !== current.title) {

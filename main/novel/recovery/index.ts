@@ -6,6 +6,7 @@ export {
   reviveChapter,
 } from './capture.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
+export { closeGap, readNeighbours } from './neighbours.ts'
 export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph } from './owned-graph.ts'
 export {
   listChapterRecovery,

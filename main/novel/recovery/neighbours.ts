@@ -18,7 +18,11 @@ export interface Neighbours {
 }
 type Side = keyof Neighbours
 
-/** Read before the chapter is deleted. */
+interface LiveChapter extends ChapterPlace {
+  volumeId: string | null
+}
+
+/** Read before the chapter leaves its place. */
 export function readNeighbours(connection: Connection, projectId: string, chapterId: string): Neighbours {
   const place = findLive(connection, chapterId)!
   const next = (condition: string, order: string, from: ChapterPlace) =>
@@ -54,12 +58,30 @@ function nearest(
   return (isBetween ? between : live?.id) ?? null
 }
 
-/** The number that a chapter of the trash gets when it comes back: behind the one that it followed, else before the next one. */
-export function numberBetween(connection: Connection, neighbours: Neighbours): number | undefined {
+/**
+ * The number that a chapter of the trash gets when it comes back to its volume: behind the one that it followed, else before
+ * the next one. A neighbour in another volume counts only where none is left in this one.
+ */
+export function numberBetween(
+  connection: Connection,
+  neighbours: Neighbours,
+  volumeId: string,
+): number | undefined {
   const [earlier, later] = (['follows_chapter_id', 'followed_by_chapter_id'] as const).map((side) =>
     findLiveNeighbour(connection, neighbours[side], side),
   )
-  return earlier ? earlier.orderIndex + 1 : later?.orderIndex
+  const leadsBack = earlier && (earlier.volumeId === volumeId || later?.volumeId !== volumeId)
+  return leadsBack ? earlier.orderIndex + 1 : later?.orderIndex
+}
+
+/** A chapter leaves its place for good: those of the trash that stood beside it now stand beside its own neighbours. */
+export function closeGap(connection: Connection, chapterId: string, neighbours: Neighbours): void {
+  for (const side of ['follows_chapter_id', 'followed_by_chapter_id'] as const) {
+    statement(connection, `UPDATE chapter_recovery_packages SET ${side} = ? WHERE ${side} = ?`).run(
+      neighbours[side],
+      chapterId,
+    )
+  }
 }
 
 /** From one to the next through those that lie in the trash. */
@@ -67,7 +89,7 @@ function findLiveNeighbour(
   connection: Connection,
   chapterId: string | null,
   side: Side,
-): ChapterPlace | undefined {
+): LiveChapter | undefined {
   const next = statement(
     connection,
     `SELECT ${side} FROM chapter_recovery_packages WHERE source_chapter_id = ? AND restored_chapter_id IS NULL`,
@@ -83,8 +105,8 @@ function findLiveNeighbour(
   return undefined
 }
 
-const findLive = (connection: Connection, chapterId: string): ChapterPlace | undefined =>
+const findLive = (connection: Connection, chapterId: string): LiveChapter | undefined =>
   statement(
     connection,
-    `SELECT ${placeColumns('chapters')} FROM chapters WHERE id = ? AND deleted_at IS NULL`,
-  ).get(chapterId) as ChapterPlace | undefined
+    `SELECT ${placeColumns('chapters')}, volume_id AS volumeId FROM chapters WHERE id = ? AND deleted_at IS NULL`,
+  ).get(chapterId) as LiveChapter | undefined

@@ -1,5 +1,6 @@
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
+import { closeGap, type Neighbours } from './neighbours.ts'
 import { volumeCopyWith } from './volumes.ts'
 
 const MAX_PAGE_LENGTH = 100
@@ -72,22 +73,27 @@ export function previewChapterRecovery(
 
 /** Discards the copy of a deleted chapter for good. One that was restored keeps its answer. */
 export function purgeChapterRecovery(connection: Connection, id: string): { ok: true } {
-  const projectId = connection
+  const discarded = connection
     .prepare(
       `DELETE FROM chapter_recovery_packages WHERE id = ? AND restored_chapter_id IS NULL
-       RETURNING project_id`,
+       RETURNING project_id, source_chapter_id, follows_chapter_id, followed_by_chapter_id`,
     )
-    .pluck()
-    .get(id) as string | undefined
-  if (projectId !== undefined) noteChange(connection, projectId, 'outline')
+    .get(id) as (Neighbours & { project_id: string; source_chapter_id: string }) | undefined
+  if (discarded) {
+    closeGap(connection, discarded.source_chapter_id, discarded)
+    noteChange(connection, discarded.project_id, 'outline')
+  }
   return { ok: true }
 }
 
 /** Deletes the copies whose time has passed. Of a restored one its answer stays, without the text. */
 export function sweepExpiredChapterRecovery(connection: Connection, now: number): void {
-  connection
-    .prepare('DELETE FROM chapter_recovery_packages WHERE expires_at <= ? AND restored_chapter_id IS NULL')
-    .run(now)
+  // One by one: each may stand beside the next.
+  const expired = connection
+    .prepare('SELECT id FROM chapter_recovery_packages WHERE expires_at <= ? AND restored_chapter_id IS NULL')
+    .pluck()
+    .all(now) as string[]
+  for (const id of expired) purgeChapterRecovery(connection, id)
   connection
     .prepare(
       `UPDATE chapter_recovery_packages SET package_json = '{}', yjs_state = x''

@@ -82,7 +82,7 @@ export function restoreChapterRecovery(
       project_id: target,
       volume_id: volumeId,
       order_index: isHome
-        ? (numberBetween(connection, stored.neighbours) ?? chapter.order_index)
+        ? (numberBetween(connection, stored.neighbours, volumeId) ?? chapter.order_index)
         : nextNumberIn(connection, target, volumeId),
       version: 1,
       deleted_at: null,

@@ -7,14 +7,25 @@ import {
   runInTransaction,
   systemEnv,
 } from '../../runtime/index.ts'
-import { createChapter, deleteChaptersInTransaction, listChapters, readChapter } from '../chapters/index.ts'
+import {
+  createChapter,
+  deleteChaptersInTransaction,
+  listChapters,
+  readChapter,
+  updateChapter,
+} from '../chapters/index.ts'
 import {
   createLexicalContentFromPlainText,
   projectYjsState,
   seedYjsStateFromContent,
 } from '../documents/index.ts'
 import { deriveRelationChangeId, deriveStateDeltaId } from '../ledger-ids.ts'
-import { createOutlineNode, deleteOutlineNode, listOutlineNodes } from '../outline/index.ts'
+import {
+  createOutlineNode,
+  deleteOutlineNode,
+  listOutlineNodes,
+  updateOutlineNode,
+} from '../outline/index.ts'
 import { createProject, deleteProject } from '../projects/index.ts'
 import {
   captureRecoveryGraph,
@@ -167,6 +178,81 @@ test('chapters come back in the order of the book, whichever was deleted or is r
       )
     }),
     { numRuns: 60 },
+  )
+})
+
+test('chapters that were never moved keep their order while others are moved, deleted, restored and discarded', () => {
+  const titles = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
+  const actions = fc.constantFrom('delete', 'restore', 'move', 'discard', 'swap volumes')
+  fc.assert(
+    fc.property(fc.array(fc.tuple(actions, fc.constantFrom(...titles)), { maxLength: 14 }), (steps) => {
+      const novel = createProject(connection, { title: 'Shores' }, env).id
+      const [sea, land] = ['Sea', 'Land'].map(
+        (title) => createOutlineNode(connection, { projectId: novel, nodeType: 'volume', title }, env).id,
+      )
+      for (const [index, title] of titles.entries())
+        createChapter(connection, { projectId: novel, title, volumeId: index < 4 ? sea : land }, {}, env)
+      const chapters = () => listChapters(connection, novel)
+      const copyNamed = (title: string) =>
+        copies().find((copy) => copy.projectId === novel && copy.title === title)?.id
+      const restoreCopy = (id: string) => restoreChapterRecovery(connection, id, {}, undefined, env)
+
+      const moved = new Set<string>()
+      let landAt = 2
+      for (const [action, title] of steps) {
+        const chapter = chapters().find((one) => one.title === title)
+        const copy = copyNamed(title)
+        if (action === 'delete' && chapter) remove(chapter.id)
+        if (action === 'restore' && copy) restoreCopy(copy)
+        if (action === 'discard' && copy) purgeChapterRecovery(connection, copy)
+        if (action === 'move' && chapter) {
+          const volumeId = chapter.volumeId === sea ? land : sea
+          updateChapter(connection, { id: chapter.id, volumeId }, env)
+          moved.add(title)
+        }
+        if (action === 'swap volumes') {
+          landAt = -landAt
+          updateOutlineNode(connection, land!, { orderIndex: landAt }, env)
+        }
+      }
+      for (const title of titles) {
+        const copy = copyNamed(title)
+        if (copy) restoreCopy(copy)
+      }
+      for (const volume of [sea, land]) {
+        const left = chapters().flatMap(({ title, volumeId }) =>
+          volumeId === volume && !moved.has(title) ? title : [],
+        )
+        expect(left).toEqual(titles.filter((title) => left.includes(title)))
+      }
+    }),
+    {
+      numRuns: 40,
+      examples: [
+        [
+          [
+            ['delete', 'Two'],
+            ['move', 'One'],
+          ],
+        ],
+        [
+          [
+            ['delete', 'Five'],
+            ['swap volumes', 'One'],
+          ],
+        ],
+        // Whatever stood beside the third one is gone for good.
+        [
+          [
+            ['delete', 'Three'],
+            ['delete', 'Two'],
+            ['delete', 'Four'],
+            ['discard', 'Two'],
+            ['discard', 'Four'],
+          ],
+        ],
+      ],
+    },
   )
 })
 
