@@ -139,7 +139,7 @@ export { hidesNews, Textarea } from './shared-ui/textarea.tsx'
 export { AnchoredTooltip } from './shared-ui/tooltips/anchored-tooltip.tsx'
 export { TooltipSurface } from './shared-ui/tooltips/tooltip-surface.tsx'
 export { Tooltip } from './shared-ui/tooltips/tooltip.tsx'
-export { eventToChord, formatChord, isMac } from './shortcuts/chord.ts'
+export { eventToChord, formatChord, isApartFromTyping, isMac } from './shortcuts/chord.ts'
 export { CommandPalette } from './shortcuts/command-palette.tsx'
 export {
   COMMAND_DEFAULTS,

@@ -78,6 +78,12 @@ export function eventToChord(event: KeyPress, isOnMac = isMac): KeyChord | null 
   return [...MODIFIERS.filter((modifier) => held[modifier]), key].join('+')
 }
 
+/** Whether nobody types with these keys, so that a command may have them while a text is written. */
+export function isApartFromTyping(chord: KeyChord): boolean {
+  const keys = chord.split('+')
+  return keys.includes('Mod') || /^F\d+$/.test(keys.at(-1)!)
+}
+
 export function normalizeChord(text: string): KeyChord | null {
   const parts = text
     .split('+')

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import { isImeKeyEvent } from '../../kit/index.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
-import { eventToChord } from './chord.ts'
+import { eventToChord, isApartFromTyping } from './chord.ts'
 import { effectiveBinding } from './commands.ts'
 import { isDialogOpen, toggleCommandPalette } from './palette-store.ts'
 
@@ -30,7 +30,7 @@ export const useKeyboardShortcutsStore = create<KeyboardShortcuts>()((set, get) 
     const { keymapOverrides } = useAppPreferencesStore.getState().preferences
     for (const [commandId, handler] of get().handlers) {
       if (effectiveBinding(commandId, keymapOverrides) !== chord) continue
-      if (!chord.split('+').includes('Mod') && isEditable(event.target)) continue
+      if (!isApartFromTyping(chord) && isEditable(event.target)) continue
       event.preventDefault()
       handler()
       return true

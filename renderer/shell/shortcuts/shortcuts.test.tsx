@@ -69,9 +69,11 @@ test('the author may move a command to another key, or take its key away', () =>
   const altF = { code: 'KeyF', key: 'f', altKey: true }
   expect(press(field, altF)).toBe(false)
   expect(press(document.body, altF)).toBe(true)
+  overrideKeys({ 'writing.saveDraft': 'F7' })
+  expect(press(field, { code: 'F7', key: 'F7' })).toBe(true)
   overrideKeys({ 'writing.saveDraft': null })
   expect(press(document.body, SAVE)).toBe(false)
-  expect(save).toHaveBeenCalledTimes(1)
+  expect(save).toHaveBeenCalledTimes(2)
 })
 
 const NOWHERE: PaletteContext = { projectId: null, destination: null, hasChapter: false, hasSelection: false }

@@ -9,6 +9,8 @@ test.each([
   ['F7', {}, { kind: 'free' }],
   ['J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
   ['Shift+J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
+  ['Alt+J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
+  ['F3', {}, { reasonKey: 'shortcuts.refused.search' }],
   ['Mod+K', {}, { reasonKey: 'shortcuts.refused.palette' }],
   ['Mod+-', {}, { reasonKey: 'shortcuts.refused.zoom' }],
   ['Mod+Shift+Z', {}, { reasonKey: 'shortcuts.refused.editing' }],

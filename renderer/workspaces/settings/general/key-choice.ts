@@ -1,4 +1,4 @@
-import { COMMANDS, effectiveBinding, type MessageKey } from '../../../shell/index.ts'
+import { COMMANDS, effectiveBinding, isApartFromTyping, type MessageKey } from '../../../shell/index.ts'
 
 type Overrides = Readonly<Record<string, string | null>>
 export type KeyVerdict =
@@ -8,16 +8,16 @@ export type KeyVerdict =
   | { kind: 'taken'; commandId: string; labelKey: MessageKey }
 
 const EDITS_TEXT =
-  /^Mod\+(?:[ACXY]|(?:Shift\+)?(?:[VZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End))$|^Alt\+(?:Shift\+)?(?:Backspace|Delete|Up|Down|Left|Right)$/
+  /^Mod\+(?:[ACXY]|(?:Shift\+)?(?:[VZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End))$/
+const SEARCHES = /^(?:Mod\+G|F3)$/
 const ZOOMS = /^Mod\+(?:Shift\+)?(?:=|-|0|Plus)$/
 
 /** Whether a command may have these keys. */
 export function judgeChord(chord: string, commandId: string, overrides: Overrides): KeyVerdict {
   const refuse = (reasonKey: MessageKey): KeyVerdict => ({ kind: 'refused', reasonKey })
-  const keys = chord.split('+')
-  const isHeld = keys.slice(0, -1).some((key) => key !== 'Shift')
-  if (!isHeld && !/^F\d+$/.test(keys.at(-1)!)) return refuse('shortcuts.refused.modifier')
+  if (!isApartFromTyping(chord)) return refuse('shortcuts.refused.modifier')
   if (chord === 'Mod+K') return refuse('shortcuts.refused.palette')
+  if (SEARCHES.test(chord)) return refuse('shortcuts.refused.search')
   if (ZOOMS.test(chord)) return refuse('shortcuts.refused.zoom')
   if (EDITS_TEXT.test(chord)) return refuse('shortcuts.refused.editing')
   const other = COMMANDS.find(({ id }) => id !== commandId && effectiveBinding(id, overrides) === chord)
