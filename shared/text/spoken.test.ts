@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { behindText } from './spoken.ts'
+import { betweenTexts } from './spoken.ts'
 
 test.each([
   ['', ' Hello. ', 'Hello.'],
@@ -9,6 +9,19 @@ test.each([
   ['信上说：“', '别来。', '别来。'],
   ['안녕하세요.', '저는', ' 저는'],
   ['Hello.', '  ', ''],
+  ['She said, “', 'Come.', 'Come.'],
+  ['She said, "', 'Come.', 'Come.'],
+  ['"Come." (', 'He came.', 'He came.'],
+  ['"Come."', 'He came.', ' He came.'],
 ])('behind “%s” comes “%s” as “%s”', (before, spoken, written) => {
-  expect(behindText(before, spoken)).toBe(written)
+  expect(betweenTexts(before, spoken)).toBe(written)
+})
+
+test.each([
+  ['came', 'slowly', 'came '],
+  ['came', ' slowly', 'came'],
+  ['came', '.', 'came'],
+  ['退了', '下去', '退了'],
+])('“%s” before “%s” is written as “%s”', (spoken, after, written) => {
+  expect(betweenTexts('', spoken, after)).toBe(written)
 })

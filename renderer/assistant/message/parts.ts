@@ -1,5 +1,5 @@
 import type { AiAgentTaskReference, ComposerSegment } from '../../../shared/assistant/index.ts'
-import { behindText } from '../../../shared/text/index.ts'
+import { betweenTexts } from '../../../shared/text/index.ts'
 
 /** An author's message is a list of these, in the field as in the record. Neighbouring texts are always one. */
 export type ComposerPart = ComposerSegment
@@ -76,7 +76,7 @@ export function replaceComposerTextWithSuggestion(
 export function appendDictatedText(parts: readonly ComposerPart[], spoken: string): ComposerPart[] {
   const last = parts.at(-1)
   const before = last?.kind === 'text' ? last.text : ''
-  return joinParts(parts, [{ kind: 'text', text: behindText(before, spoken) }])
+  return joinParts(parts, [{ kind: 'text', text: betweenTexts(before, spoken) }])
 }
 
 /** What another page has prepared: its references first, but behind a command, which has to lead. */

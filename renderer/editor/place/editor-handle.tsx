@@ -9,13 +9,13 @@ import {
 } from 'lexical'
 import { type RefObject, useEffect } from 'react'
 import type { ProsePlace } from '../../../shared/document/index.ts'
-import { behindText } from '../../../shared/text/index.ts'
+import { betweenTexts } from '../../../shared/text/index.ts'
 import { changeInOneStep } from '../binding/one-step.ts'
 import { $insertProse } from '../prose/plain-prose.ts'
 import { $replaceWholeDocument } from '../prose/whole-document.ts'
 import { flash } from './flash.ts'
 import { $readLines } from './prose-lines.ts'
-import { placeBetween, $readSelectedWords, $startOfSelection } from './prose-selection.ts'
+import { $endOfSelection, placeBetween, $readSelectedWords, $startOfSelection } from './prose-selection.ts'
 import { $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
 import { locateMentionText } from './reveal.ts'
 
@@ -103,7 +103,8 @@ function insertDictatedText(editor: LexicalEditor, text: string): void {
     editor,
     () => {
       if (!$isRangeSelection($getSelection())) $getRoot().selectEnd()
-      $insertProse(behindText($textBeforeCaret(), text))
+      const { before, after } = $lineAroundSelection()
+      $insertProse(betweenTexts(before, text, after))
     },
     isWrittenIn ? undefined : SKIP_DOM_SELECTION_TAG,
   )
@@ -162,11 +163,15 @@ function createHandle(
   }
 }
 
-function $textBeforeCaret(): string {
+function $lineAroundSelection(): { before: string; after: string } {
   const selection = $getSelection()
-  const caret = $isRangeSelection(selection) ? $startOfSelection(selection) : undefined
-  const line = $readLines().find(({ index }) => index === caret?.line)
-  return line?.text.slice(0, caret?.offset) ?? ''
+  if (!$isRangeSelection(selection)) return { before: '', after: '' }
+  const [start, end] = [$startOfSelection(selection), $endOfSelection(selection)]
+  const textOf = (line?: number) => $readLines().find(({ index }) => index === line)?.text ?? ''
+  return {
+    before: textOf(start?.line).slice(0, start?.offset),
+    after: end ? textOf(end.line).slice(end.offset) : '',
+  }
 }
 
 /** Answers where the text stands now. */

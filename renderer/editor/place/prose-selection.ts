@@ -53,6 +53,9 @@ interface ProsePoint {
 export const $startOfSelection = (selection: RangeSelection): ProsePoint | undefined =>
   findPoint($readLines(), endsOf(selection)[0])
 
+export const $endOfSelection = (selection: RangeSelection): ProsePoint | undefined =>
+  findPoint($readLines(), endsOf(selection)[1])
+
 export function placeBetween(start: ProsePoint, end: ProsePoint): ProsePlace {
   const place = { line: start.line, start: start.offset, end: end.offset }
   return end.line === start.line ? place : { ...place, endLine: end.line }
