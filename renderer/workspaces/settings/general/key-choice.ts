@@ -7,8 +7,7 @@ export type KeyVerdict =
   /** Another command has these keys. */
   | { kind: 'taken'; commandId: string; labelKey: MessageKey }
 
-const EDITS_TEXT =
-  /^Mod\+(?:[ACXY]|(?:Shift\+)?(?:[VZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End))$/
+const EDITS_TEXT = /^Mod\+(?:[ACXY]|(?:Shift\+)?(?:[VZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End))$/
 const SEARCHES = /^(?:Mod\+G|F3)$/
 const ZOOMS = /^Mod\+(?:Shift\+)?(?:=|-|0|Plus)$/
 
