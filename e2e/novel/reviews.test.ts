@@ -121,6 +121,11 @@ test('the sentence is written anew on the card of its issue, which is resolved b
   await expect.poll(() => marked(other)).toEqual([])
   const asked = JSON.stringify(talk.server.requests.at(-1)!.messages)
   expect(asked).toContain('老温已经去世。')
+
+  await prose.press('ControlOrMeta+z')
+  await prose.getByText(`${SAID}。他头也没抬。`).waitFor()
+  for (const window of [page, other]) await expect.poll(() => marked(window)).toEqual([SAID])
+  await report(page).getByText('Resolved').waitFor({ state: 'hidden' })
 })
 
 test('the notification of a changed chapter opens it from another novel, with its report', async () => {

@@ -11,7 +11,7 @@ import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../ru
 import { authService, getAppPreferences } from '../../shell/index.ts'
 import { findChapterAnchorRow } from '../../story/index.ts'
 import { clampSeverity, type RawFinding } from './answer.ts'
-import { hasScannedInput, placeFindings, recordChapterFindings } from './findings.ts'
+import { hasScannedInput, placeFindings, recordChapterFindings, reopenReturnedFindings } from './findings.ts'
 import { buildConsistencyReviewInput, type ConsistencyReviewInput, listEarlierChapters } from './input.ts'
 import { awaitRest, CHAPTER_NOT_FOUND, findReviewJob, finishJob, type ReviewJob } from './jobs.ts'
 
@@ -96,9 +96,16 @@ async function prepare(database: LocalDatabase, job: ReviewJob): Promise<Consist
   const read = { reviewInputHash, chapterContentHash }
   if (input.chapterText.length < MIN_REVIEWABLE_CHARS)
     return finish({ status: 'completed', failureDetail: 'skipped_empty', ...read })
-  if (database.read((db) => hasScannedInput(db, job.chapterId, reviewInputHash)))
-    return finish({ status: 'completed', failureDetail: 'already_scanned', ...read })
-  return input
+  if (!database.read((db) => hasScannedInput(db, job.chapterId, reviewInputHash))) return input
+  await database.writeTransaction((db) => {
+    const isNews = reopenReturnedFindings(db, job.chapterId, chapterContentHash)
+    finishJob(db, job.id, {
+      status: 'completed',
+      ...(!isNews && { failureDetail: 'already_scanned' }),
+      ...read,
+    })
+  })
+  return null
 }
 
 const CHAPTER_GONE = { status: 'review_failed', failureDetail: CHAPTER_NOT_FOUND } as const

@@ -105,6 +105,38 @@ export function updateFindingStatus(
   return fromRow(row.get(findingId.trim()) as FindingRow)
 }
 
+/**
+ * Rewriting its words resolves an issue. Where the chapter is again what was reviewed, letter by letter, they stand in it as
+ * before.
+ */
+const listReturnedFindings = (
+  connection: Connection,
+  chapterId: string,
+  chapterContentHash: string,
+): string[] =>
+  statement(
+    connection,
+    `SELECT id FROM consistency_findings
+     WHERE chapter_id = ? AND chapter_content_hash = ? AND status = 'resolved' AND deleted_at IS NULL`,
+  )
+    .pluck()
+    .all(chapterId, chapterContentHash) as string[]
+
+export const hasReturnedFindings = (...chapter: Parameters<typeof listReturnedFindings>): boolean =>
+  listReturnedFindings(...chapter).length > 0
+
+/** Answers whether there were any. */
+export function reopenReturnedFindings(
+  connection: Connection,
+  chapterId: string,
+  chapterContentHash: string,
+  env: Env = systemEnv,
+): boolean {
+  const returned = listReturnedFindings(connection, chapterId, chapterContentHash)
+  for (const id of returned) updateFindingStatus(connection, id, 'open', env)
+  return returned.length > 0
+}
+
 export const hasScannedInput = (
   connection: Connection,
   chapterId: string,
@@ -137,6 +169,7 @@ export function recordChapterFindings(
 
 function replaceOpenFindings(connection: Connection, review: ChapterReview, env: Env): void {
   const { projectId, chapterId, chapterContentHash } = review
+  reopenReturnedFindings(connection, chapterId, chapterContentHash, env)
   const known = statement(
     connection,
     `SELECT id, type, quote, status FROM consistency_findings

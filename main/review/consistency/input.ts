@@ -25,7 +25,7 @@ import { listIntentionalExceptionsUpTo } from './findings.ts'
 import { buildKnowledgeSlice, type KnowledgeSlice } from './knowledge.ts'
 
 /** A new one makes every earlier review an older one. */
-const CONSISTENCY_PROMPT_VERSION = '2026-10-03.1'
+const CONSISTENCY_PROMPT_VERSION = '2027-01-01.1'
 
 const END_SCENE_TAIL_CHARS = 800
 const MAX_PLOTLINES = 20

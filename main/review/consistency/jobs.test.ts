@@ -11,7 +11,7 @@ import {
 import { type Connection, localDataPaths, runtimeAdmissionGate } from '../../runtime/index.ts'
 import { openAccountServices, patchAppPreferences } from '../../shell/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
-import { listChapterFindings } from './findings.ts'
+import { listChapterFindings, updateFindingStatus } from './findings.ts'
 import { consistencySteps, signalConsistencyReviewScheduler as begin } from './index.ts'
 import { enqueueConsistencyReviewJob, findLatestReviewJob } from './jobs.ts'
 import { readChapterReviewStatus } from './status.ts'
@@ -95,6 +95,29 @@ test('a settled chapter is reviewed, and its author hears of it once', async () 
   await ended()
   expect(job()).toMatchObject({ status: 'completed', failureDetail: 'already_scanned' })
   expect(talk.server.requests).toHaveLength(1)
+})
+
+test('an issue is open again when the chapter is what it was before its words were rewritten', async () => {
+  talk.answers = [says([named('Good evening'), named('said Wren')])]
+  await settle()
+  begin()
+  await ended()
+  const [rewritten, ignored] = read((db) => listChapterFindings(db, chapterId))
+  await talk.database.writeTransaction((db) => {
+    updateFindingStatus(db, rewritten!.id, 'resolved')
+    updateFindingStatus(db, ignored!.id, 'dismissed')
+  })
+  const write = (text: string) =>
+    requireChapterDocumentService().applyProseEdit(chapterId, { mode: 'replace', text })
+  await write(PROSE.replace('Good evening', 'Good night'))
+  await write(PROSE)
+  expect((await status()).consistencyStatus).toBe('stale')
+  await settle()
+  begin()
+  await ended()
+  expect([quotes(), talk.server.requests.length]).toEqual([['Good evening'], 1])
+  expect(notifications().at(-1)).toEqual(['findings', 'unread', 1, null])
+  expect((await status()).consistencyStatus).toBe('completed')
 })
 
 test('a chapter that comes back from the trash is still reviewed, and its notification leads to it', async () => {

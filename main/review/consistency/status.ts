@@ -2,6 +2,7 @@ import type { ChapterReviewState, ChapterReviewStatus } from '../../../shared/re
 import { hashChapterContent } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
+import { hasReturnedFindings } from './findings.ts'
 import { buildConsistencyReviewInput } from './input.ts'
 import { CHAPTER_NOT_FOUND, findLatestReviewJob, findReviewJob, hasFailed, type ReviewJob } from './jobs.ts'
 
@@ -27,6 +28,7 @@ function statusOf(connection: Connection, job: ReviewJob, plainText: string): Ch
   if (job.failureDetail === 'skipped_empty')
     return job.chapterContentHash === hashChapterContent(plainText) ? 'skipped' : 'not_checked'
   if (hasFailed(job)) return 'failed'
+  if (hasReturnedFindings(connection, job.chapterId, hashChapterContent(plainText))) return 'stale'
   return reviewStands(connection, job, plainText) ? 'completed' : 'stale'
 }
 

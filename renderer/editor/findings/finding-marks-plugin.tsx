@@ -7,6 +7,8 @@ import { paintMark, partUnder, type ProseMark } from '../place/painter.ts'
 
 interface FindingMarksPluginProps {
   findings: readonly ConsistencyFinding[]
+  /** Those that are not marked any longer, and whose words can come back. */
+  decided?: readonly ConsistencyFinding[]
   labelOf: (finding: ConsistencyFinding) => string
   /** What the card of marked words says. It stays when its issue is no longer among the findings. */
   renderCard: (finding: ConsistencyFinding) => ReactNode
@@ -23,15 +25,21 @@ interface FindingPart {
 /** After the last change, before it is looked whether quoted words are still there. */
 const PAUSE_MS = 300
 
+const NONE: readonly ConsistencyFinding[] = []
+
 /** Underlines what contradicts an earlier chapter, and opens the issue whose words are clicked. */
-export function FindingMarksPlugin({ findings, labelOf, renderCard, onGoneChange }: FindingMarksPluginProps) {
+export function FindingMarksPlugin({
+  findings,
+  decided = NONE,
+  labelOf,
+  renderCard,
+  onGoneChange,
+}: FindingMarksPluginProps) {
   const [editor] = useLexicalComposerContext()
   const [open, setOpen] = useState<{ finding: ConsistencyFinding; box: DOMRect }>()
   const tellGone = useEffectEvent(onGoneChange)
-  useEffect(
-    () => mergeRegister(markFindings(editor, findings, setOpen), followGone(editor, findings, tellGone)),
-    [editor, findings],
-  )
+  useEffect(() => markFindings(editor, findings, setOpen), [editor, findings])
+  useEffect(() => followGone(editor, [...findings, ...decided], tellGone), [editor, findings, decided])
   if (!open) return null
   const { finding, box } = open
   return (
