@@ -61,7 +61,8 @@ async function settle(findings: object[]) {
     callOf('prepare_chapter_sync', { chapter: resultOf('list_chapters.items.1.ref') }),
     callOf('sync_chapter_story', { ref: resultOf('prepare_chapter_sync.ref') }),
   ]
-  await page.getByRole('button', { name: 'Update the story record' }).first().click()
+  // The open report lies over the button in the header, and has one of its own.
+  await page.getByRole('button', { name: 'Update the story record', exact: true }).last().click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await log(page).getByRole('button', { name: 'Approve', exact: true }).last().click()
 }

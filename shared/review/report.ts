@@ -1,9 +1,13 @@
+import type { RunErrorCode } from '../assistant/run-errors.ts'
 import type { ChapterEndingShape, StructuralChapterEnding } from '../lint/engine/index.ts'
 import type { SubmissionPlatform } from '../novel/index.ts'
 import type { ConsistencyFinding } from './findings.ts'
 
 /** "stale": the text or what the story has established is no longer what the review has read. */
 export type ChapterReviewStatus = 'not_checked' | 'pending' | 'skipped' | 'failed' | 'stale' | 'completed'
+
+/** Why a model has not reviewed a chapter, or found no beats in it. */
+export type ReviewErrorCode = RunErrorCode | 'provider_response_time_limit'
 
 export interface ChapterReviewState {
   consistencyStatus: ChapterReviewStatus

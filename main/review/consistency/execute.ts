@@ -1,3 +1,4 @@
+import type { ReviewErrorCode } from '../../../shared/review/index.ts'
 import { AppIpcError, broadcastToAllWindows } from '../../ipc/index.ts'
 import {
   gatewayModelIdOf,
@@ -185,8 +186,10 @@ async function commit(
 }
 
 /** Why a model has failed, as pages say it. */
-export function failureCodeOf(error: unknown): string {
-  if (error instanceof ModelRunError || error instanceof StreamAdmissionError) return error.code
+export function failureCodeOf(error: unknown): ReviewErrorCode {
+  if (error instanceof ModelRunError) return error.code
+  if (error instanceof StreamAdmissionError)
+    return error.code === 'provider_response_time_limit' ? error.code : 'output_limit'
   // The author has deleted the provider since.
   if (error instanceof AppIpcError && error.code === 'NOT_FOUND') return 'model_unavailable'
   warnErrorMetadata('[review] A model could not be asked', error)

@@ -1,5 +1,5 @@
-import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
 import type { NotificationAttention } from '../../../shared/notifications/requests.ts'
+import type { ReviewErrorCode } from '../../../shared/review/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 
 /** What an author reads of an outcome; one that is not listed says "notifications.updated". */
@@ -28,6 +28,7 @@ export const reasonKeys: Partial<Record<string, MessageKey>> = {
   content_filtered: 'notifications.reason.filtered',
   provider_empty_completion: 'notifications.reason.noAnswer',
   unusable_answer: 'notifications.reason.unusable',
+  provider_response_time_limit: 'notifications.reason.tooSlow',
   provider_stream_incomplete: 'notifications.reason.brokeOff',
   provider_quota_exhausted: 'notifications.reason.quota',
   context_budget_exceeded: 'notifications.reason.context',
@@ -43,7 +44,7 @@ export const reasonKeys: Partial<Record<string, MessageKey>> = {
   save_failed: 'notifications.reason.notSaved',
   unknown_error: 'common.error.server',
   chapter_not_found: 'common.error.notFound',
-} satisfies Record<RunErrorCode | 'chapter_not_found', MessageKey>
+} satisfies Record<ReviewErrorCode | 'chapter_not_found', MessageKey>
 
 export type NotificationTone = 'success' | 'error' | 'warning' | 'working' | 'waiting' | 'neutral'
 

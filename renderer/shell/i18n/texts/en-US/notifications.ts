@@ -40,6 +40,7 @@ export const notifications = {
   'notifications.reason.request': 'The model provider could not handle this request.',
   'notifications.reason.model': 'The chosen model is no longer available. Pick another one in Settings.',
   'notifications.reason.tooLong': 'The answer was longer than the model may write.',
+  'notifications.reason.tooSlow': 'The model took too long to answer. A faster one may do better.',
   'notifications.reason.filtered': 'The model provider held back the answer.',
   'notifications.reason.noAnswer': 'The model gave no answer.',
   'notifications.reason.unusable': 'The model’s answer could not be used. Another model may do better.',

@@ -40,6 +40,7 @@ export const notifications = {
   'notifications.reason.request': 'モデルプロバイダーがこのリクエストを処理できませんでした。',
   'notifications.reason.model': '選んだモデルは利用できなくなりました。設定で別のモデルを選んでください。',
   'notifications.reason.tooLong': '回答がモデルの長さの上限を超えました。',
+  'notifications.reason.tooSlow': 'モデルの回答に時間がかかりすぎました。',
   'notifications.reason.filtered': 'モデルプロバイダーが回答を差し止めました。',
   'notifications.reason.noAnswer': 'モデルから回答がありませんでした。',
   'notifications.reason.unusable':

@@ -40,6 +40,7 @@ export const notifications = {
   'notifications.reason.request': '모델 제공업체가 이 요청을 처리하지 못했습니다.',
   'notifications.reason.model': '선택한 모델을 더 이상 사용할 수 없습니다. 설정에서 다른 모델을 고르세요.',
   'notifications.reason.tooLong': '답변이 모델의 길이 한도를 넘었습니다.',
+  'notifications.reason.tooSlow': '모델이 답하는 데 너무 오래 걸렸습니다.',
   'notifications.reason.filtered': '모델 제공업체가 답변을 막았습니다.',
   'notifications.reason.noAnswer': '모델이 답하지 않았습니다.',
   'notifications.reason.unusable': '모델의 답변을 사용할 수 없었습니다. 다른 모델은 더 나을 수 있습니다.',

@@ -40,6 +40,7 @@ export const notifications = {
   'notifications.reason.request': 'ผู้ให้บริการโมเดลจัดการคำขอนี้ไม่ได้',
   'notifications.reason.model': 'โมเดลที่เลือกใช้ไม่ได้แล้ว โปรดเลือกโมเดลอื่นในการตั้งค่า',
   'notifications.reason.tooLong': 'คำตอบยาวเกินขีดจำกัดของโมเดล',
+  'notifications.reason.tooSlow': 'โมเดลใช้เวลาตอบนานเกินไป',
   'notifications.reason.filtered': 'ผู้ให้บริการโมเดลระงับคำตอบ',
   'notifications.reason.noAnswer': 'โมเดลไม่ตอบ',
   'notifications.reason.unusable': 'ใช้คำตอบของโมเดลไม่ได้ โมเดลอื่นอาจทำได้ดีกว่า',

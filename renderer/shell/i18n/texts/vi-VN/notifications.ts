@@ -42,6 +42,7 @@ export const notifications = {
   'notifications.reason.model':
     'Mô hình đã chọn không còn dùng được. Vui lòng chọn mô hình khác trong Cài đặt.',
   'notifications.reason.tooLong': 'Câu trả lời vượt giới hạn độ dài của mô hình.',
+  'notifications.reason.tooSlow': 'Mô hình trả lời quá lâu.',
   'notifications.reason.filtered': 'Nhà cung cấp mô hình đã giữ lại câu trả lời.',
   'notifications.reason.noAnswer': 'Mô hình không trả lời.',
   'notifications.reason.unusable': 'Không dùng được câu trả lời của mô hình. Mô hình khác có thể tốt hơn.',

@@ -40,6 +40,7 @@ export const notifications = {
   'notifications.reason.request': '模型供应商无法处理这次请求。',
   'notifications.reason.model': '所选的模型已经不能用了。请在设置里换一个。',
   'notifications.reason.tooLong': '回答超过了模型的长度上限。',
+  'notifications.reason.tooSlow': '模型太久没有答完。换一个更快的模型可能会好些。',
   'notifications.reason.filtered': '模型供应商扣下了回答。',
   'notifications.reason.noAnswer': '模型没有回答。',
   'notifications.reason.unusable': '模型没有给出可用的内容。换一个模型可能会好些。',
