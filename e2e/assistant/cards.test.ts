@@ -76,7 +76,7 @@ test('what is said to a proposal in the message field becomes the reason for its
   await composer(page).fill('Bold type, please')
   await page.keyboard.press('Enter')
   await expect.poll(() => log(page).getByRole('textbox').last().inputValue()).toBe('Bold type, please')
-  expect(await composer(page).innerText()).toBe('\n')
+  await expect.poll(() => composer(page).innerText()).toBe('\n')
   await page.keyboard.press('Control+Enter')
   await log(page).getByText('“Bold type, please”').last().waitFor()
   await log(page).getByText('Fine.').last().waitFor()
