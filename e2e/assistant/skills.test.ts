@@ -154,7 +154,14 @@ test('a way of writing is followed in its latest words, whether the author or th
   await button('Chỉnh sửa').waitFor()
   await page.evaluate("location.hash = '#/'")
   await openWritingRoom(page, 'Dunes')
-  await page.keyboard.press('Control+i')
+  // It may have stood open before.
+  const composer = page.locator('[data-assistant-composer-area]')
+  const open = async () => {
+    const isOpen = await composer.isVisible()
+    if (!isOpen) await page.keyboard.press('Control+i')
+    return isOpen
+  }
+  await expect.poll(open, { interval: 1000 }).toBe(true)
   await say('Viết tiếp đi.', { text: ['Thủy triều lên.'] })
   await page.getByRole('log').getByText('Thủy triều lên.').waitFor()
   expect(followed()).toEqual([rules[1]])
@@ -172,5 +179,6 @@ test('a way of writing is followed in its latest words, whether the author or th
   await page.getByRole('log').getByText('Dây thừng đứt.').waitFor()
   expect(followed()).toEqual([rules[2]])
   await openSkills()
+  await button(/^harbour/).click()
   await page.getByText(rules[2]!).waitFor()
 })

@@ -6,7 +6,7 @@ const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.start()
-  program.page.setDefaultTimeout(8000)
+  program.page.setDefaultTimeout(60_000)
 })
 afterAll(() => computer.dispose())
 

@@ -39,7 +39,8 @@ export function committedTurnArtifacts(
 export function linkedTurnArtifacts(items: readonly AssistantTurnItem[], run: RunIdentity): TurnArtifact[] {
   const artifacts = committedTurnArtifacts(items, run)
   const [only, ...others] = artifacts
-  const isInRow = others.length === 0 && only?.place === 'dock'
+  const isShownInRow = only?.place === 'dock' || (only?.place === 'page' && only.page === 'project-synopsis')
+  const isInRow = others.length === 0 && isShownInRow
   const folded = items.filter((item) => !isInline(item))
   return isInRow && committedTurnArtifacts(folded, run).length === 0 ? [] : artifacts
 }

@@ -18,6 +18,8 @@ const bridge = vi.hoisted(() => ({
 }))
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
 beforeAll(loadAssistantTexts)
+// What is loaded only once a version has landed must not come after the last test has ended.
+beforeAll(() => import('../runs/index.ts'))
 
 const model = { providerId: 'p', modelId: 'm', providerName: 'Mine' }
 
