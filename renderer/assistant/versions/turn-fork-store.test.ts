@@ -17,9 +17,9 @@ const bridge = vi.hoisted(() => ({
   joinAiAssistantRun: vi.fn(async () => []),
 }))
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
+// It loads the conversation's own code, perhaps only when the last test has ended.
+vi.mock('../refresh-conversation.ts', () => ({ refreshConversation: async () => {} }))
 beforeAll(loadAssistantTexts)
-// What is loaded only once a version has landed must not come after the last test has ended.
-beforeAll(() => import('../runs/index.ts'))
 
 const model = { providerId: 'p', modelId: 'm', providerName: 'Mine' }
 
