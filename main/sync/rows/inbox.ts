@@ -10,6 +10,9 @@ import { type Receiver, takeInRow, UnusableRowError } from './take-in.ts'
 
 /** Rows of any other table wait for a program that knows what to do with them. */
 const APPLICABLE = JSON.stringify(Object.keys(LAYERS))
+const LAYER = `CASE entity_type ${Object.entries(LAYERS)
+  .map(([table, layer]) => `WHEN '${table}' THEN ${layer}`)
+  .join(' ')} END`
 const layerOf = ({ entityType }: ArrivedRow) => LAYERS[entityType as EntityTable]
 
 type ArrivedRow = Omit<CloudRow, 'updatedByDeviceId'>
@@ -65,7 +68,7 @@ interface InboxRow extends Omit<ArrivedRow, 'deleted' | 'permanentlyDeleted'> {
 
 /**
  * Takes in some of the rows that wait, each by itself, and answers how many went well. One whose parent is still to come
- * waits behind all others.
+ * waits behind all others. Of those that were tried equally often parents go first, so that one round takes in all that can go.
  */
 export function applyPendingInboxBatch(
   connection: Connection,
@@ -78,8 +81,11 @@ export function applyPendingInboxBatch(
     `SELECT id, entity_type AS entityType, local_id AS localId, payload_json AS payloadJson, version, deleted,
        permanently_deleted AS permanentlyDeleted, content_hash AS contentHash
      FROM sync_remote_inbox
-     WHERE apply_state = 'pending' AND entity_type IN (SELECT value FROM json_each(?))
-     ORDER BY attempts, id LIMIT ${APPLY_ROWS}`,
+     WHERE id IN (
+       SELECT id FROM sync_remote_inbox
+       WHERE apply_state = 'pending' AND entity_type IN (SELECT value FROM json_each(?))
+       ORDER BY attempts, ${LAYER}, id LIMIT ${APPLY_ROWS}
+     ) ORDER BY id`,
   ).all(APPLICABLE) as InboxRow[]
   const rows = inOrder(
     waiting.map((row) => ({
@@ -167,7 +173,15 @@ function takeInArrived(connection: Connection, row: ArrivedRow, receiver: Receiv
   if (takeInRow(connection, theirs, receiver)) news.note(theirs)
 }
 
-/** Whether some rows have not been tried yet; any other waits for what has not come. */
+/** What has come since may be what the waiting rows lacked: each of them is tried again. */
+export function tryWaitingRowsAgain(connection: Connection): void {
+  statement(
+    connection,
+    "UPDATE sync_remote_inbox SET attempts = 0 WHERE apply_state = 'pending' AND attempts > 0",
+  ).run()
+}
+
+/** Whether some rows are still to be tried; any other waits for what has not come. */
 export function hasFreshInboxRows(connection: Connection): boolean {
   const find = `SELECT 1 FROM sync_remote_inbox
     WHERE apply_state = 'pending' AND attempts = 0 AND entity_type IN (SELECT value FROM json_each(?)) LIMIT 1`

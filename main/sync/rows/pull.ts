@@ -2,7 +2,13 @@ import { type Connection, statement } from '../../runtime/index.ts'
 import type { CloudRow } from '../cloud/row-calls.ts'
 import { getSyncCursor, METADATA_CURSOR_SCOPE, notePullProgress, upsertSyncCursor } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
-import { applyPendingInboxBatch, hasFreshInboxRows, inOrder, takeInSome } from './inbox.ts'
+import {
+  applyPendingInboxBatch,
+  hasFreshInboxRows,
+  inOrder,
+  takeInSome,
+  tryWaitingRowsAgain,
+} from './inbox.ts'
 import { PULL_PAGE_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { noteInManifest } from './reconcile.ts'
@@ -25,6 +31,7 @@ export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<b
       if (getSyncCursor(connection, METADATA_CURSOR_SCOPE) === null) return
       noteInManifest(connection, session.userId, page.rows)
       upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, page.cursor, env)
+      if (!page.hasMore && (page.rows.length > 0 || needsMore(connection))) tryWaitingRowsAgain(connection)
       notePullProgress(connection, page.hasMore)
     }, 'streamed')
     await applyInbox(sync, budget)

@@ -228,6 +228,40 @@ test('rows that come before their parents wait for them, whatever form their fla
   expect(late.all('SELECT 1 FROM sync_remote_inbox')).toEqual([])
 })
 
+test('a new computer has the whole novel after one pull, however much comes before what it hangs on', async () => {
+  const chapterIds = await desk.do((db) => {
+    const projectId = db.prepare('SELECT id FROM projects').pluck().get() as string
+    const assetId = 'ada'
+    db.prepare(
+      `INSERT INTO assets (id, project_id, type, name, created_at, updated_at) VALUES (?, ?, 'character', 'Ada', 0, 0)`,
+    ).run(assetId, projectId)
+    recordEntityUpdate(db, 'assets', assetId)
+    return Array.from({ length: 400 }, (_, at) => {
+      const { id } = createChapter(db, { projectId, title: `Chapter ${at}` })
+      db.prepare(
+        'INSERT INTO asset_mentions (id, project_id, asset_id, chapter_id, created_at) VALUES (?, ?, ?, ?, 0)',
+      ).run(`mention-${at}`, projectId, assetId, id)
+      recordEntityUpdate(db, 'asset_mentions', `mention-${at}`)
+      return id
+    })
+  })
+  await sync(desk)
+  // The feed has what was sent last at its end.
+  await desk.do((db) => {
+    for (const id of chapterIds) recordEntityUpdate(db, 'chapters', id)
+  })
+  await sync(desk)
+  await desk.do((db) => {
+    recordEntityUpdate(db, 'projects', db.prepare('SELECT id FROM projects').pluck().get() as string)
+  })
+  await sync(desk)
+  const late = new SyncedComputer(cloud)
+  await sync(late)
+  const count = 'SELECT count(*) AS count FROM asset_mentions'
+  expect(late.all(count)).toEqual([{ count: 400 }])
+  expect(late.all('SELECT entity_type FROM sync_remote_inbox')).toEqual([])
+})
+
 test('a skill is on both computers, and of two references that were changed apart none is lost', async () => {
   const part = (name: string, bodyMarkdown = 'Blue.') => ({ name, description: 'More.', bodyMarkdown })
   const { id } = await desk.do((db) =>
