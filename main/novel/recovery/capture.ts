@@ -54,7 +54,7 @@ export function captureChapterRecovery(
   const row = connection
     .prepare('SELECT * FROM chapters WHERE id = ? AND deleted_at IS NULL')
     .get(chapterId) as ChapterRow | undefined
-  if (!row) return
+  if (!row || (reason === 'remote-delete' && isTextAwaited(connection, row))) return
 
   const { state, content, plainText, wordCount } = writtenBody(connection, chapterId, row)
   const { yjs_state: _, ...metadata } = row
@@ -87,6 +87,12 @@ export function captureChapterRecovery(
       ...readNeighbours(connection, row.project_id, chapterId),
     })
 }
+
+/** Whether the text has yet to come from another computer. Who deletes the chapter there keeps it; a copy from here would be empty. */
+const isTextAwaited = (
+  connection: Connection,
+  { id, yjs_state: state, content, plain_text: text }: ChapterRow,
+) => !state && !content && !text && listReplayJournal(connection, id as string).length === 0
 
 /** Others had written more in the chapter than was known here when it was deleted: its copy gets that, too. */
 export function addToChapterRecovery(

@@ -51,6 +51,11 @@ test.each([
   expect(row).toMatchObject({ reason: 'remote-delete', title: 'The storm', expires_at: 1000 + 2_592_000_000 })
 })
 
+test('a chapter that is deleted elsewhere before its text has come leaves no empty copy', () => {
+  captureChapterRecovery(connection, 'c', 'remote-delete', env)
+  expect(connection.prepare('SELECT 1 FROM chapter_recovery_packages').all()).toEqual([])
+})
+
 test('words since the last checkpoint are in the copy, and the first copy stays', () => {
   const stored = bodyOf('Wind.')
   const update = new Replica(stored).write('Rain.')
