@@ -96,13 +96,21 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       return { fence: fenceOf(answer), isDisposing: answer.disposing }
     },
 
-    /** Which of these rows the cloud does not have at all. */
+    /** Of these rows, which the cloud does not have at all, and the versions of those that live there. */
     async inspect(entityType: string, localIds: readonly string[]) {
       const identities = localIds.map((localId) => ({ entityType, localId }))
       const answer = await request((options) => client.inspectMetadataReplica({ identities }, options))
       // A row of which nothing is said is not lost.
-      const missing = answer.entities.filter(({ exists }) => !exists).map(({ localId }) => localId)
-      return { fence: fenceOf(answer), missing: missing.filter((localId) => localIds.includes(localId)) }
+      const found = answer.entities.filter(({ localId }) => localIds.includes(localId))
+      return {
+        fence: fenceOf(answer),
+        missing: found.filter(({ exists }) => !exists).map(({ localId }) => localId),
+        versions: new Map(
+          found
+            .filter(({ exists, deleted, permanentlyDeleted }) => exists && !deleted && !permanentlyDeleted)
+            .map(({ localId, version }) => [localId, Number(version)]),
+        ),
+      }
     },
 
     /** One row as it is now; undefined when there is none. */

@@ -4,6 +4,7 @@ import {
   entityIdOf,
   findNewestOperation,
   forgetKnownCopy,
+  readFeedAnew,
   readKnownCopy,
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
@@ -33,14 +34,24 @@ export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<
     const known = db.read((connection) =>
       keys
         .map((key) => entityIdOf(table, key))
-        .filter((localId) => isKnownInCloud(connection, session.userId, table, localId)),
+        .map((localId) => ({ localId, ...readKnownCopy(connection, session.userId, table, localId) }))
+        .filter(({ confirmedVersion, isDeleted }) => confirmedVersion > 0 && !isDeleted),
     )
-    const { missing } =
-      known.length > 0 ? await fence.call(() => session.rows.inspect(table, known)) : { missing: [] }
+    const ids = known.map(({ localId }) => localId)
+    const { missing, versions } =
+      known.length > 0
+        ? await fence.call(() => session.rows.inspect(table, ids))
+        : { missing: [], versions: new Map<string, number>() }
+    const older = known.filter(
+      ({ localId, confirmedVersion }) => (versions.get(localId) ?? confirmedVersion) < confirmedVersion,
+    )
     const next = placeBehind(place, keys)
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       for (const localId of missing) sendAgain(connection, table, localId, sync)
+      // Somebody who had an older version has sent it since the cloud lost the row. It is met as any other that is unknown here.
+      for (const { localId } of older) forgetKnownCopy(connection, session.userId, table, localId)
+      if (older.length > 0) readFeedAnew(connection)
       const isDone = next.tableIndex === SYNC_ENTITY_TABLES.length
       const position = isDone
         ? { tableIndex: 0, afterKey: '', completedAt: env.now() }
@@ -51,11 +62,6 @@ export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<
     budget.account(keys.length)
     await budget.yield()
   }
-}
-
-function isKnownInCloud(connection: Connection, owner: string, table: EntityTable, localId: string): boolean {
-  const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, localId)
-  return confirmedVersion > 0 && !isDeleted
 }
 
 /** What was changed or deleted here meanwhile is on its way there in any case. */

@@ -203,6 +203,21 @@ test('of two names the author has to choose one, and neither is lost', async () 
   expect(train.all('SELECT 1 FROM sync_conflicts WHERE resolved_at IS NULL')).toEqual([])
 })
 
+test('a row that the cloud has lost, and has again from who had an older one, gets its newest words', async () => {
+  await change(desk, 'title', 'The lamp')
+  await sync(desk)
+  cloud.backend.cloud.loseRow(cloud.userId, 'chapters', chapterId)
+  const check = (computer: SyncedComputer) =>
+    computer.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+  await check(train)
+  await sync(train)
+  await change(desk, 'order_index', 7)
+  await check(desk)
+  await sync(desk, desk, train)
+  for (const computer of [desk, train]) expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
+  expect(desk.all('SELECT 1 FROM sync_operations')).toEqual([])
+})
+
 test('rows that come before their parents wait for them, whatever form their flags have', async () => {
   const late = new SyncedComputer(cloud)
   const rows = desk.all('SELECT id FROM outline_nodes') as { id: string }[]
