@@ -240,6 +240,9 @@ test('the chapters before a place that the ledger does not know', () => {
   expect(before(8)).toEqual(known)
   expect(before(8, 6)).toEqual([[2, 'never_synced'], ...known])
   expect(before(1)).toEqual([])
+  // Its text has yet to come from another computer.
+  connection.prepare('UPDATE chapters SET text_hash = NULL WHERE id = ?').run(ids[2])
+  expect(before(8)).toEqual([[4, 'drifted']])
 })
 
 test('facts of a text that is gone are named, as long as there are any', () => {

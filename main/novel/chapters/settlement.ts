@@ -94,7 +94,8 @@ export function listRecentUnsyncedChaptersBefore(
     .map((row) => ({ row, syncState: continuitySyncState(row) }))
     .filter(
       ({ row, syncState }) =>
-        syncState === 'drifted' || (syncState === 'never_synced' && row.text_hash !== NO_TEXT),
+        syncState === 'drifted' ||
+        (syncState === 'never_synced' && row.text_hash !== null && row.text_hash !== NO_TEXT),
     )
     .map(({ row, syncState }) => ({
       chapterId: row.id,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { requestRunContinuation, type ToolScope } from '../../assistant/index.ts'
 import { novelOfSession } from '../../assistant/record/index.ts'
-import { accessToWords } from '../../novel/index.ts'
+import { accessToWords, awaitChapterTexts } from '../../novel/index.ts'
 import { defineTool, findPlannedChapter } from '../../tools/index.ts'
 import { tellHelpersChanged } from '../changes.ts'
 import { helperKinds } from '../kinds.ts'
@@ -73,9 +73,10 @@ export function spawnSubagent(scope: ToolScope) {
   })
 }
 
-/** As the author sees it when they are asked. */
-const plannedChapter = (scope: ToolScope, chapterId: string | undefined) =>
-  accessToWords(() => scope.database).read((connection) => {
+/** As the author sees it when they are asked: a chapter whose text is still on its way is not empty. */
+async function plannedChapter(scope: ToolScope, chapterId: string | undefined) {
+  if (chapterId) await awaitChapterTexts(scope.database, [chapterId], { mayBeUnsent: true })
+  return accessToWords(() => scope.database).read((connection) => {
     const plan = scopedPlanSet(connection, scope, chapterId)
     const projectId = novelOfSession(connection, scope)
     const found = plan && projectId && findPlannedChapter(connection, projectId, chapterId!)
@@ -83,3 +84,4 @@ const plannedChapter = (scope: ToolScope, chapterId: string | undefined) =>
     const words = connection.prepare('SELECT word_count FROM chapters WHERE id = ?').pluck().get(chapterId)
     return { title: found.title, number: found.orderIndex, hasText: Number(words) > 0 }
   })
+}

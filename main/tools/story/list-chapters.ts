@@ -67,7 +67,8 @@ export const listChaptersTool = (scope: ToolScope) =>
               version,
               number,
               title,
-              words,
+              // Nobody has counted a text that is still on its way.
+              ...(text.textHash !== null && { words }),
               settled: settlementOf(text),
               read: chapterLocator({ name: title, number, volume: volumeTitle }),
             }),
@@ -85,5 +86,5 @@ const placeAfter = ({ id, orderIndex, createdAt }: ChapterRow): ChapterPlace =>
 /** Whether the story record knows what the chapter tells. */
 function settlementOf({ textHash, settledHash }: Pick<ChapterRow, 'textHash' | 'settledHash'>) {
   if (!settledHash) return 'no'
-  return settledHash === textHash ? 'yes' : 'text changed since'
+  return textHash === null || settledHash === textHash ? 'yes' : 'text changed since'
 }
