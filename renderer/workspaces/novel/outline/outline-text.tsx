@@ -51,9 +51,9 @@ export function OutlineText({
   const { t } = useTranslation()
   const now = useClock()
   const form = useUnsavedForm(unsavedKey, { text: stored }, ['text'])
-  /** Where the caret goes. */
-  const [caret, setCaret] = useState<number>()
-  const isOpen = caret !== undefined
+  const [isOpen, setIsOpen] = useState(false)
+  /** Where the caret goes when the field opens. Afterwards it is the author's. */
+  const caret = useRef<number>(undefined)
   /** It was left by the keyboard, which then stays with it. */
   const [takesFocus, setTakesFocus] = useState(false)
   const [savedAt, setSavedAt] = useState<number>()
@@ -62,6 +62,8 @@ export function OutlineText({
   /** Then there is nothing to write. */
   const isAsStored = text.trim() === stored.trim() || (isTitle && !text.trim())
 
+  /** Others have written there while the field was open. Before that is replaced, it has to stand beside the author's words. */
+  const isOtherUnseen = useRef(false)
   const saving = useAction(async () => {
     const isSaved = await form.save(
       async ({ text: typed }, before) => {
@@ -70,29 +72,38 @@ export function OutlineText({
       },
       async () => ({ text: await readStored() }),
     )
+    isOtherUnseen.current = !isSaved
     if (isSaved) setSavedAt(Date.now())
   }, 'assets.volumeOutline.saveFailed')
   /** One after the other, or the second would be refused for what the first has written. */
   const queue = useRef(Promise.resolve())
   const commit = async () => {
-    if (!isUnsaved || isGone) return
-    if (isAsStored) form.startOver()
-    else await (queue.current = queue.current.then(() => saving.run()))
+    if (!isUnsaved || isGone || isAsStored) return
+    await (queue.current = queue.current.then(async () => {
+      if (!isOtherUnseen.current) await saving.run()
+    }))
+  }
+  /** While the field is open, its author may go on after a blank, or with a new title. */
+  const dropBlanks = () => {
+    if (isUnsaved && !isGone && isAsStored) form.startOver()
   }
   const close = (how: { byKeyboard: boolean }) => {
     setTakesFocus(how.byKeyboard)
-    setCaret(undefined)
+    setIsOpen(false)
   }
   const leave = (how: { byKeyboard: boolean }) => {
     close(how)
+    dropBlanks()
     void commit()
   }
 
-  const latest = useRef({ isOpen, commit, onWrite })
+  const latest = useRef({ isOpen, commit, dropBlanks, onWrite })
   useEffect(() => {
-    latest.current = { isOpen, commit, onWrite }
+    latest.current = { isOpen, commit, dropBlanks, onWrite }
   })
   useEffect(() => {
+    // The program may have ended while the field was open.
+    latest.current.dropBlanks()
     // A field that is taken away reports no blur. What was left undecided stays so.
     const saveOpen = async () => {
       const { current } = latest
@@ -104,6 +115,7 @@ export function OutlineText({
     })
     return () => {
       unregister()
+      latest.current.dropBlanks()
       void saveOpen().then(() => {
         if (readUnsaved(unsavedKey) === undefined) latest.current.onWrite(false)
       })
@@ -128,7 +140,11 @@ export function OutlineText({
             'field-sizing-content resize-none border-(--focus-outline-color) bg-(--color-background-surface) shadow-[0_0_0_1px_var(--focus-outline-color)] outline-none',
             className,
           )}
-          onFocus={({ currentTarget }) => currentTarget.setSelectionRange(caret, caret)}
+          onFocus={({ currentTarget }) => {
+            // It also comes back from another window.
+            if (caret.current !== undefined) currentTarget.setSelectionRange(caret.current, caret.current)
+            caret.current = undefined
+          }}
           onChange={({ target }) =>
             form.change({ text: isTitle ? target.value.replaceAll('\n', ' ') : target.value })
           }
@@ -159,8 +175,10 @@ export function OutlineText({
 
   const open = (event: MouseEvent<HTMLElement>) => {
     if (!isUnsaved) form.catchUp({ text: stored })
+    if (!saving.isPending) isOtherUnseen.current = false
     setSavedAt(undefined)
-    setCaret(text ? caretUnder(event) : 0)
+    caret.current = text ? caretUnder(event) : 0
+    setIsOpen(true)
   }
   const isUndecided = isUnsaved && !isAsStored && !saving.isPending
   if (isUndecided && saving.error === undefined) {

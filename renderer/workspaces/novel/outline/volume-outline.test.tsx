@@ -26,6 +26,8 @@ const novel = vi.hoisted(() => ({
   held: undefined as Promise<void> | undefined,
   /** All that was ever stored. */
   written: [] as unknown[],
+  /** Which summary has taken the place of which. */
+  replaced: [] as { old: string; text: string }[],
 }))
 vi.mock('../../../shell/quill-vane.ts', () => {
   const conflict = () => Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
@@ -56,15 +58,21 @@ vi.mock('../../../shell/quill-vane.ts', () => {
         rows(volumeId === 'w' ? novel.later : novel.chapters),
       getChapterSummary: async ({ id }: { id: string }) =>
         rows().find((chapter) => chapter.id === id) ?? null,
-      updateChapter: async ({ id, before, ...change }: { id: string; before: Partial<Chapter> }) => {
+      updateChapter: async ({
+        id,
+        before,
+        ...change
+      }: Partial<Chapter> & { id: string; before: Partial<Chapter> }) => {
         await novel.held
         const stored = novel.chapters.find((chapter) => chapter.id === id)
         if (!stored) throw new Error('UNKNOWN')
         for (const [field, known] of Object.entries(before))
           if (known !== undefined && known !== stored[field as keyof Chapter]) throw conflict()
+        if (change.outlineSummary)
+          novel.replaced.push({ old: stored.outlineSummary, text: change.outlineSummary })
         Object.assign(stored, change)
         novel.written.push(...Object.values(change))
-        news.tell('tides', 'outline')
+        news.tell(null, 'outline')
         return { ...stored }
       },
     },
@@ -76,7 +84,7 @@ const show = (id = 'tides') => render(<VolumeOutline project={{ id, language: 'e
 const elsewhere = (write: () => void) =>
   act(async () => {
     write()
-    news.tell('tides', 'outline')
+    news.tell(null, 'outline')
   })
 const open = async (text: string | RegExp) =>
   fireEvent.click(await screen.findByRole('button', { name: text }))
@@ -144,6 +152,52 @@ test('a text that was changed elsewhere meanwhile is not written over: both stan
   await screen.findByText('Wren mends it.')
   expect(novel.chapters[0]!.outlineSummary).toBe('Wren mends it.')
   expect(screen.queryByText(/changed elsewhere/)).toBeNull()
+})
+
+test('an open field that was asked to save replaces nothing its author has not seen', async () => {
+  const { unmount } = show()
+  await open('Wren lights it.')
+  type('Wren breaks it.')
+  await elsewhere(() => (novel.chapters[0]!.outlineSummary = 'The wind lights it.'))
+  await act(() => flushEditorsForUpdate())
+  await act(() => flushEditorsForUpdate())
+  expect(field().value).toBe('Wren breaks it.')
+  unmount()
+  show()
+  await screen.findByText('The wind lights it.')
+  await open('Wren breaks it.')
+  await elsewhere(() => (novel.chapters[0]!.outlineSummary = 'Nobody lights it.'))
+  type('Wren mends it.')
+  await act(() => flushEditorsForUpdate())
+  await leave()
+  await screen.findByText('Nobody lights it.')
+  expect(novel.chapters[0]!.outlineSummary).toBe('Nobody lights it.')
+
+  await open('Wren mends it.')
+  type('Wren lights it again.')
+  await leave()
+  await screen.findByText('Saved')
+  expect(novel.chapters[0]!.outlineSummary).toBe('Wren lights it again.')
+})
+
+test('a look at another window leaves an open field as it is: its caret, a blank, and a title yet to come', async () => {
+  show()
+  await open('It goes out.')
+  const summary = field()
+  type('It goes out. ')
+  summary.setSelectionRange(3, 7)
+  fireEvent.blur(summary)
+  await act(() => flushEditorsForUpdate())
+  fireEvent.focus(summary)
+  expect([summary.value, summary.selectionStart, summary.selectionEnd]).toEqual(['It goes out. ', 3, 7])
+  await leave()
+
+  await open('The storm')
+  type('', 'Chapter title')
+  fireEvent.blur(field('Chapter title'))
+  expect(field('Chapter title').value).toBe('')
+  await leave('Chapter title')
+  await screen.findByRole('button', { name: 'The storm' })
 })
 
 test('a field stays open when its chapter is deleted elsewhere, and its words can still be copied', async () => {
@@ -226,14 +280,14 @@ test('undecided words wait in their own volume, and are gone only with their cha
   await screen.findByText('Wren breaks it.')
 })
 
-test('whatever two windows write at once, and however late the answers come, no text is lost', async () => {
+test('whatever two windows write at once, and however late the answers come, no text is lost or replaced unseen', async () => {
   const chapter = fc.nat(1)
   const step = fc.oneof(
-    { weight: 6, arbitrary: fc.tuple(fc.constant('write'), chapter, fc.nat(1), fc.boolean()) },
+    { weight: 6, arbitrary: fc.tuple(fc.constant('write'), chapter, fc.nat(1), fc.boolean(), fc.boolean()) },
     fc.tuple(fc.constantFrom('rewrite', 'keep', 'answer', 'delete'), chapter),
   )
   let runs = 0
-  const play = async (steps: [string, number, number?, boolean?][]) => {
+  const play = async (steps: [string, number, number?, boolean?, boolean?][]) => {
     cleanup()
     localStorage.clear()
     useAppStore.setState({ outlineVolumeId: null })
@@ -250,7 +304,14 @@ test('whatever two windows write at once, and however late the answers come, no 
       })
     /** What each author has written last, and not taken back. */
     const latest = new Map<string, string>()
-    for (const [index, [what, number, who = 0, isLate]] of steps.entries()) {
+    const writers = new Map<string, number>()
+    const seen = windows.map(() => '')
+    const look = () => {
+      for (const [window, { textContent }] of windows.entries()) seen[window] += textContent
+    }
+    novel.replaced = []
+    for (const [index, [what, number, who = 0, isLate, isInterrupted]] of steps.entries()) {
+      look()
       const title = titles[number]!
       const text = `${what} ${index} of ${runs}`
       if (what === 'write') {
@@ -263,13 +324,22 @@ test('whatever two windows write at once, and however late the answers come, no 
         type(text)
         if (isLate) novel.held ??= new Promise((resolve) => (answer = resolve))
         latest.set(`${who} ${title}`, text)
+        writers.set(text, who)
+        if (isInterrupted) {
+          const chapter = novel.chapters.find(({ id }) => id === title)
+          await elsewhere(() => chapter && (chapter.outlineSummary = `assistant ${index} of ${runs}`))
+          await act(async () => void flushEditorsForUpdate())
+        }
         await leave()
       }
       const stored = novel.chapters.find(({ id }) => id === title)
       if (what === 'rewrite' && stored) await elsewhere(() => (stored.outlineSummary = text))
       if (what === 'delete') await elsewhere(() => novel.chapters.splice(number, 1))
       if (what === 'keep')
-        await act(async () => screen.queryAllByRole('button', { name: 'Keep mine' })[0]?.click())
+        await act(async () => {
+          look()
+          screen.queryAllByRole('button', { name: 'Keep mine' })[0]?.click()
+        })
       if (what === 'answer') await letGo()
     }
     await letGo()
@@ -280,6 +350,11 @@ test('whatever two windows write at once, and however late the answers come, no 
       )
       expect(lost).toEqual([])
     }, 10_000)
+    const unseen = novel.replaced.filter(({ old, text }) => {
+      const writer = writers.get(text)!
+      return writers.get(old) !== writer && !seen[writer]!.includes(old)
+    })
+    expect(unseen).toEqual([])
   }
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 8 }), play), { numRuns: 40 })
 }, 60_000)

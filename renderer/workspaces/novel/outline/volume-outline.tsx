@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type {
   ChapterOutline,
   NovelContents,
@@ -212,12 +212,13 @@ function VolumePlan({
     rowHeight: 80,
     keep: [wantedRow],
   })
+  /** It may move later, and nobody wants to follow it. */
+  const goneTo = useRef<typeof wanted>(undefined)
   useLayoutEffect(() => {
-    if (wantedRow >= 0)
-      listRef.current?.querySelector(`[data-list-row="${wantedRow}"]`)?.scrollIntoView({ block: 'start' })
-    // It may move later, and nobody wants to follow it.
-    // oxlint-disable-next-line react-hooks/exhaustive-deps
-  }, [listRef, wanted])
+    if (wantedRow < 0 || goneTo.current === wanted) return
+    goneTo.current = wanted
+    listRef.current?.querySelector(`[data-list-row="${wantedRow}"]`)?.scrollIntoView({ block: 'start' })
+  }, [listRef, wanted, wantedRow])
 
   const words = rows.reduce((total, { wordCount }) => total + wordCount, 0)
   return (

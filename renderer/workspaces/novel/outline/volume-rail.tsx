@@ -49,7 +49,7 @@ export function VolumeRail({
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLUListElement>({
     count: rows.length,
     rowHeight: 32,
-    keep: [shownRow],
+    keep: [shownRow, rows.findIndex(({ id }) => id === chapterId)],
   })
   useLayoutEffect(() => {
     listRef.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
