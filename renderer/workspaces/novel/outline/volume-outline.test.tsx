@@ -253,8 +253,10 @@ test('a volume that holds unsaved words is opened, and says so beside another', 
   novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]
   const kept = { changes: { text: 'Water falls.' }, before: { text: 'Water rises.' } }
   keepUnsaved(chapterTextKeys('c').outlineSummary, kept)
+  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
   show('flooded')
-  await screen.findByText('Water falls.')
+  const words = await screen.findByText('Water falls.')
+  expect(scroll.mock.contexts).toContain(words.closest('li'))
   await open(/^Ebb/)
   await screen.findByText('Wren lights it.')
   await screen.findByRole('button', { name: /^Flood.*Not saved/ })
