@@ -299,6 +299,38 @@ test('a book that is deleted takes nothing from another one that the conversatio
   expect(everythingStored()).not.toContain('seventeen keys')
 })
 
+test('a second book is taken apart while the first is unfinished, and each keeps its draft', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { text: ['So far.'] },
+  )
+  await talk.settled()
+  await bringBook('Chapter 1\n\nThe widow counted her keys.', 'Keys')
+  const read = { name: 'read_research_source', args: { name: 'Keys', filter: { number: 1 } } }
+  const inspect = { calls: [report({ action: 'inspect' })] }
+  await talk.send(
+    '/deconstruct',
+    inspect,
+    { calls: [read] },
+    { calls: [save({ plot: 'She counts.' })] },
+    { text: ['So far.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().slice(-3)).toMatchObject([{ code: 'READ_REQUIRED' }, { number: 1 }, { revision: 1 }])
+
+  talk.references = []
+  await talk.send('Go on with the first', inspect, { calls: [readChapter(2)] }, inspect, { text: ['On.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().slice(-3)).toMatchObject([
+    { code: 'SEVERAL_SOURCES' },
+    { number: 2 },
+    { analysis: { plot: 'He comes.' } },
+  ])
+})
+
 test('a message that points at a deleted report is sent, and says so', async () => {
   const reportId = crypto.randomUUID()
   talk.references = [{ type: 'research_report', reportId, sectionId: 'body', label: 'Emma' }]

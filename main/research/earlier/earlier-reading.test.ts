@@ -49,6 +49,7 @@ beforeEach(async () => {
     expect(() => freezeAcquisition(db, authority)).toThrow('unreliable_catalog')
     pages = TEXTS.map((text, index) =>
       placePage(db, authority.taskId, {
+        requestedUrl: `${url}/${index}`,
         url: `${url}/${index}`,
         title: `${index}`,
         text,

@@ -1,9 +1,16 @@
 import { createHash } from 'node:crypto'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { requireResearchWrite, type ResearchAuthority } from '../tasks/index.ts'
+import {
+  isSameAddress,
+  requireResearchWrite,
+  type ResearchAuthority,
+  verifiedResearchSpans,
+} from '../tasks/index.ts'
+import { readPageText } from './held-pages.ts'
 
 /** A page as it was found in the end. */
 export interface WebPage {
+  requestedUrl: string
   url: string
   title: string
   text: string
@@ -29,19 +36,38 @@ export function initializeAcquisition(
     .run({ taskId: authority.taskId, url, revisionId: env.uuid() })
 }
 
+interface PlacedPage {
+  id: string
+  requested: string
+  found: string
+}
+
+const listPages = (connection: Connection, taskId: string): PlacedPage[] =>
+  connection
+    .prepare(
+      `SELECT id, original_url AS requested, coalesce(actual_url, original_url) AS found
+       FROM deconstruction_acquired_chapters WHERE task_id = ?`,
+    )
+    .all(taskId) as PlacedPage[]
+
 /**
  * Gives a page its place among those that were read, and answers its id. Where its text is another one than before, nothing
- * counts any longer that was read of the old text.
+ * counts any longer that was read of the old text. What stood at an address that leads elsewhere now is gone.
  */
 export function placePage(
   connection: Connection,
   taskId: string,
-  { url, title, text, sourceTruncated }: WebPage,
+  { requestedUrl, url, title, text, sourceTruncated }: WebPage,
   env: Env = systemEnv,
 ): string {
+  const pages = listPages(connection, taskId)
+  const asked = pages.filter(({ requested }) => isSameAddress(requested, requestedUrl))
+  const known = pages.find(({ found }) => isSameAddress(found, url)) ?? asked[0]
+  for (const { id } of asked) if (id !== known?.id) skipPage(connection, id)
   const row = {
-    id: env.uuid(),
+    id: known?.id ?? env.uuid(),
     taskId,
+    requestedUrl,
     url,
     title,
     charCount: text.length,
@@ -49,27 +75,47 @@ export function placePage(
     sourceTruncated: Number(sourceTruncated),
     now: env.now(),
   }
-  return connection
+  connection
     .prepare(
-      `INSERT INTO deconstruction_acquired_chapters (id, task_id, ordinal, title, original_url, actual_url, status,
-         char_count, content_hash, fetched_at, reading_unit, source_truncated)
-       VALUES (@id, @taskId,
-         (SELECT coalesce(max(ordinal) + 1, 0) FROM deconstruction_acquired_chapters WHERE task_id = @taskId),
-         @title, @url, @url, 'acquired', @charCount, @contentHash, @now, 'page', @sourceTruncated)
-       ON CONFLICT (task_id, original_url) DO UPDATE SET status = 'acquired', title = @title, char_count = @charCount,
-         content_hash = @contentHash, reading_unit = 'page', source_truncated = @sourceTruncated
-       RETURNING id`,
+      known
+        ? `UPDATE deconstruction_acquired_chapters SET status = 'acquired', title = @title, actual_url = @url,
+             char_count = @charCount, content_hash = @contentHash, reading_unit = 'page', source_truncated = @sourceTruncated
+           WHERE id = @id`
+        : `INSERT INTO deconstruction_acquired_chapters (id, task_id, ordinal, title, original_url, actual_url, status,
+             char_count, content_hash, fetched_at, reading_unit, source_truncated)
+           VALUES (@id, @taskId,
+             (SELECT coalesce(max(ordinal) + 1, 0) FROM deconstruction_acquired_chapters WHERE task_id = @taskId),
+             @title, @requestedUrl, @url, 'acquired', @charCount, @contentHash, @now, 'page', @sourceTruncated)`,
     )
-    .pluck()
-    .get(row) as string
+    .run(row)
+  return row.id
 }
 
 /** A page that can't be read again supports no report: what was read of it counts no longer. */
 export function dropPage(connection: Connection, taskId: string, url: string): void {
-  connection
+  for (const { id, requested, found } of listPages(connection, taskId)) {
+    if (isSameAddress(requested, url) || isSameAddress(found, url)) skipPage(connection, id)
+  }
+}
+
+const skipPage = (connection: Connection, id: string): void =>
+  void connection
+    .prepare("UPDATE deconstruction_acquired_chapters SET status = 'skipped' WHERE id = ?")
+    .run(id)
+
+/** Of what was read, the pages whose text is in memory no more. */
+export const listLostPages = (
+  connection: Connection,
+  authority: ResearchAuthority,
+): { title: string; url: string }[] => {
+  const read = new Set(verifiedResearchSpans(connection, authority).map(({ chapterId }) => chapterId))
+  const pages = connection
     .prepare(
-      `UPDATE deconstruction_acquired_chapters SET status = 'skipped'
-       WHERE task_id = @taskId AND @url IN (original_url, actual_url)`,
+      `SELECT id, title, original_url AS url FROM deconstruction_acquired_chapters
+       WHERE task_id = ? AND status = 'acquired' ORDER BY ordinal`,
     )
-    .run({ taskId, url })
+    .all(authority.taskId) as { id: string; title: string; url: string }[]
+  return pages
+    .filter(({ id }) => read.has(id) && readPageText(id) === undefined)
+    .map(({ title, url }) => ({ title, url }))
 }

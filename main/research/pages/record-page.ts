@@ -1,12 +1,13 @@
-import { enqueueToolObservation } from '../../assistant/calls/index.ts'
+import { DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { isDeconstructing, isResearchRun } from '../material/index.ts'
+import { DECONSTRUCT, isDeconstructing, isResearchRun, NO_ROOM } from '../material/index.ts'
 import {
   beginResearchWorkspace,
   findDelegatedReading,
   isMainResearchScope,
+  listUnfinishedTasks,
   readResearchWorkspace,
   recordResearchReadSpan,
   type ResearchAuthority,
@@ -37,7 +38,7 @@ export async function recordReadPage(
     const { id: readSpanId } = recordResearchReadSpan(connection, authority, passage, call)
     // At last, since memory takes nothing back.
     if (!retainPageText(chapterId, authority.sessionId, page.text))
-      throw new Error('Research material exceeds the memory limit.')
+      throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
     return { readSpanId, taskId }
   })
 }
@@ -55,29 +56,26 @@ export async function forgetReadPage(scope: ToolScope, url: string): Promise<voi
 /** That on the web which the conversation takes apart. With its first page it begins. */
 function openBook(connection: Connection, scope: ToolScope, page: WebPage): ResearchAuthority | undefined {
   if (!isMainResearchScope(scope) || !isResearchRun(connection, scope.runId)) return undefined
+  const known = resumeResearchWorkspace(connection, scope, [page.url, page.requestedUrl])
   const source = { kind: 'web', url: page.url } as const
   const workspace =
-    openWorkspace(connection, scope) ??
-    (isBookOnWeb(connection, scope)
-      ? beginResearchWorkspace(connection, scope, { source, title: page.title })
-      : null)
+    known && !known.isFinished
+      ? known
+      : isBookOnWeb(connection, scope)
+        ? beginResearchWorkspace(connection, scope, { source, title: page.title })
+        : null
   return workspace && isOnWeb(workspace) ? workspace.authority : undefined
 }
 
-/** A finished one begins nothing new. */
-function openWorkspace(connection: Connection, scope: ToolScope): ResearchWorkspace | null {
-  const workspace = resumeResearchWorkspace(connection, scope)
-  const isFinished = connection
-    .prepare('SELECT report_revision_id IS NOT NULL FROM deconstruction_tasks WHERE id = ?')
-    .pluck()
-  return workspace && isFinished.get(workspace.authority.taskId) === 0 ? workspace : null
-}
-
 /** Beside a book from a file, and once a report is published, the web is for looking things up. */
-const isBookOnWeb = (connection: Connection, { sessionId, runId }: ToolScope): boolean =>
-  runId !== null &&
-  isDeconstructing(connection, { sessionId, runId }) &&
-  !readRunTurnContext(connection, runId)?.references.some(({ type }) => type === 'research_source')
+function isBookOnWeb(connection: Connection, { sessionId, runId }: ToolScope & { runId: string }): boolean {
+  if (!isDeconstructing(connection, { sessionId, runId })) return false
+  const { references = [], commandInvocation } = readRunTurnContext(connection, runId) ?? {}
+  if (references.some(({ type }) => type === 'research_source')) return false
+  // Who goes on with a file says no command again.
+  const isAtFile = listUnfinishedTasks(connection, sessionId).some(({ revisionId }) => revisionId !== null)
+  return !isAtFile || commandInvocation?.slug === DECONSTRUCT
+}
 
 const isOnWeb = ({ config }: ResearchWorkspace): boolean =>
   (config.source as { kind?: string } | undefined)?.kind === 'web'

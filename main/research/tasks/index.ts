@@ -1,4 +1,5 @@
 // Who works on which book, what of it was read, and what is written down before there is a report.
+export { isSameAddress } from './addresses.ts'
 export * from './authority.ts'
 export * from './drafts.ts'
 export * from './readers.ts'

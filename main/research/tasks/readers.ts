@@ -4,7 +4,7 @@ import type { ResearchAuthority } from './authority.ts'
 const OPEN_ON_WEB = `t.deleted_at IS NULL AND t.report_revision_id IS NULL AND t.template_id IS NULL
   AND t.source_revision_id IS NULL`
 
-/** A helper that is sent to the web reads for the book there that its conversation takes apart, if it does. */
+/** A helper that is sent to the web reads for the book there that its conversation takes apart, if the run is at no other. */
 export function delegateReading(
   connection: Connection,
   sent: { childSessionId: string; parentRunId: string },
@@ -16,6 +16,7 @@ export function delegateReading(
        FROM ai_assistant_runs r JOIN research_run_owners o ON o.session_id = r.session_id
          JOIN deconstruction_tasks t ON t.id = o.task_id
        WHERE r.id = @parentRunId AND ${OPEN_ON_WEB}
+         AND (o.run_id = r.id OR NOT EXISTS (SELECT 1 FROM research_run_owners WHERE run_id = r.id))
        ORDER BY o.updated_at DESC LIMIT 1`,
     )
     .run(sent)

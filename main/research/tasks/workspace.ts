@@ -2,10 +2,11 @@ import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { findRun, requireRun } from '../../assistant/record/index.ts'
+import { findRun, readRunTurnContext, requireRun } from '../../assistant/record/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { getReferenceSource } from '../books/index.ts'
-import { markResearchRun } from '../material/index.ts'
+import { DECONSTRUCT, markResearchRun } from '../material/index.ts'
+import { addressesIn, isSameAddress, visitedAddresses } from './addresses.ts'
 import type { ResearchAuthority } from './authority.ts'
 
 // Whatever the assistant does with one book hangs on one task: what it has read, its draft, its report. The task belongs to
@@ -14,6 +15,8 @@ import type { ResearchAuthority } from './authority.ts'
 export interface ResearchWorkspace {
   authority: ResearchAuthority
   config: Record<string, unknown>
+  /** It has its report, or its template. */
+  isFinished: boolean
 }
 
 export type ResearchSource = { kind: 'local'; revisionId: string } | { kind: 'web'; url: string }
@@ -49,9 +52,14 @@ const LIVE_TASKS = `
     AND NOT EXISTS (SELECT 1 FROM research_report_deletions d WHERE d.task_id = t.id AND d.state = 'pending')`
 const NEWEST_FIRST = 'o.updated_at DESC, o.task_id DESC'
 
-const workspaceOf = ({ taskId, config }: OwnedTask, { sessionId }: Scope, runId: string) => ({
+const workspaceOf = (
+  { taskId, config, isFinished }: OwnedTask,
+  { sessionId }: Scope,
+  runId: string,
+): ResearchWorkspace => ({
   authority: { taskId, runId, sessionId },
   config: parsedRecord(config),
+  isFinished: isFinished === 1,
 })
 
 /** The task that this run works on; of several the one that is still open. */
@@ -75,28 +83,61 @@ export const listUnfinishedTasks = (
     )
     .all({ sessionId }) as { taskId: string; revisionId: string | null }[]
 
-/** Goes on with what an earlier run of the conversation has left open. Call it in a write. */
+/** What the run works on, or would go on with. Only to look at: the run may still begin another book. */
+export function findResearchWorkspace(connection: Connection, scope: Scope): ResearchWorkspace | null {
+  const known = readResearchWorkspace(connection, scope)
+  if (known) return known
+  const open = chooseOpenTask(connection, scope)
+  return open ? workspaceOf(open, scope, open.runId) : null
+}
+
+/**
+ * Goes on with what an earlier run of the conversation has left open. Whoever reads a page gives its addresses: it belongs to
+ * no book from a file. Call it in a write.
+ */
 export function resumeResearchWorkspace(
   connection: Connection,
   scope: Scope,
-  source?: ResearchSource,
+  page?: readonly string[],
 ): ResearchWorkspace | null {
   const known = readResearchWorkspace(connection, scope)
   if (known) return known
-  const open = connection
-    .prepare(
-      `${LIVE_TASKS} AND t.report_revision_id IS NULL AND t.template_id IS NULL
-         AND (@key IS NULL OR o.source_key = @key) ORDER BY ${NEWEST_FIRST} LIMIT 2`,
+  const open = chooseOpenTask(connection, scope, page)
+  return open ? claim(connection, scope, open) : null
+}
+
+/** The unfinished book that a page belongs to or the message names; where they name none, the only one. */
+function chooseOpenTask(
+  connection: Connection,
+  scope: Scope,
+  page?: readonly string[],
+): OwnedTask | undefined {
+  const runId = requireMainResearchRun(scope)
+  const all = connection
+    .prepare(`SELECT * FROM (${LIVE_TASKS} ORDER BY ${NEWEST_FIRST}) WHERE NOT isFinished`)
+    .all({ sessionId: scope.sessionId }) as OwnedTask[]
+  const open = page ? all.filter(({ sourceKey: key }) => key.startsWith('web:')) : all
+  const visited = (urls: readonly string[]) =>
+    open.filter(({ taskId }) =>
+      visitedAddresses(connection, taskId).some((known) => urls.some((url) => isSameAddress(known, url))),
     )
-    .all({ sessionId: scope.sessionId, key: source ? sourceKey(source) : null }) as OwnedTask[]
-  if (open.length > 1) {
-    const books = open.map(({ config }) => `"${String(parsedRecord(config).title)}"`).join(', ')
-    throw new DocumentError(
-      'SEVERAL_SOURCES',
-      `Several books of this conversation are unfinished: ${books}. Ask the author which one to continue, and read a chapter of it first.`,
-    )
-  }
-  return open[0] ? claim(connection, scope, open[0]) : null
+  const [ofPage] = page ? visited(page) : []
+  if (ofPage) return ofPage
+
+  const { references = [], commandInvocation } = readRunTurnContext(connection, runId) ?? {}
+  const files = references.flatMap((one) =>
+    one.type === 'research_source' ? sourceKey({ kind: 'local', revisionId: one.revisionId }) : [],
+  )
+  const urls = addressesIn(connection, runId)
+  const named = files.length > 0 ? open.filter((task) => files.includes(task.sourceKey)) : visited(urls)
+  const isNewBook = files.length > 0 || (urls.length > 0 && commandInvocation?.slug === DECONSTRUCT)
+  const meant = named.length > 0 || isNewBook ? named : open
+  if (meant.length < 2) return meant[0]
+  const books = meant.map(({ config }) => `"${String(parsedRecord(config).title)}"`).join(', ')
+  throw new DocumentError(
+    'SEVERAL_SOURCES',
+    `Several books of this conversation are unfinished: ${books}. Ask the author which one to continue. Then read a chapter of it first; on the web, a page of it that was read before.`,
+  )
 }
 
 function claim(
@@ -189,7 +230,7 @@ export function beginResearchWorkspace(
     },
     env,
   )
-  return { authority: { taskId, runId, sessionId: scope.sessionId }, config }
+  return { authority: { taskId, runId, sessionId: scope.sessionId }, config, isFinished: false }
 }
 
 interface NewTask extends ResearchAuthority {

@@ -9,10 +9,12 @@ import { defineTool, type ToolExecutionContext } from '../../tools/index.ts'
 import { readTaskSource } from '../books/index.ts'
 import { readTextsOf } from '../material/index.ts'
 import { measureReport, readReportSourceMaterial } from '../measure/index.ts'
+import { listLostPages } from '../pages/index.ts'
 import { insertResearchReport } from '../reports/reports.ts'
 import {
   assertResearchSourceRead,
   deleteReportDraft,
+  findResearchWorkspace,
   readingScopeOf,
   readReportDraft,
   type ReportDraft,
@@ -45,13 +47,12 @@ export const writeDeconstructionReport = (scope: ToolScope) =>
       return reportId ? [{ kind: 'report', id: reportId, title: title ?? '' }] : []
     },
     async run(given, context) {
-      const workspace = await enqueueToolObservation(scope, (connection) =>
-        resumeResearchWorkspace(connection, scope),
-      )
-      if (!workspace) {
-        throw new DocumentError('READ_REQUIRED', 'Read research material before writing a report.')
+      if (given.action === 'inspect') {
+        return inspect(scope, required(scope.database.read((db) => findResearchWorkspace(db, scope))))
       }
-      if (given.action === 'inspect') return inspect(scope, workspace)
+      const workspace = required(
+        await enqueueToolObservation(scope, (connection) => resumeResearchWorkspace(connection, scope)),
+      )
       assertOwnWords(scope.sessionId, given)
       return given.action === 'publish'
         ? publish(scope, workspace, given, context)
@@ -59,10 +60,27 @@ export const writeDeconstructionReport = (scope: ToolScope) =>
     },
   })
 
+/** So many at once that reading them has an end; the next call names the others. */
+const pagesToRead = (lost: ReturnType<typeof listLostPages>) => ({
+  total: lost.length,
+  pages: lost.slice(0, 40),
+})
+
+function required(workspace: ResearchWorkspace | null): ResearchWorkspace {
+  if (workspace) return workspace
+  throw new DocumentError('READ_REQUIRED', 'Read research material before writing a report.')
+}
+
 const inspect = ({ database }: ToolScope, { authority }: ResearchWorkspace) =>
   database.read((connection) => {
     const { report_revision_id: publishedReportId } = requireResearchWrite(connection, authority)
-    return { ...CONTRACT, publishedReportId, ...readReportDraft(connection, authority.taskId) }
+    const lost = publishedReportId ? [] : listLostPages(connection, authority)
+    return {
+      ...CONTRACT,
+      publishedReportId,
+      ...readReportDraft(connection, authority.taskId),
+      ...(lost.length > 0 && { readAgainBeforePublishing: pagesToRead(lost) }),
+    }
   })
 
 /** Drafts lie on the disk. So each save is held against the book, and the model learns which field repeats it. */
@@ -146,6 +164,14 @@ async function publish(
   }
   const { publication, spans, source, material } = database.read((connection) => {
     const read = basis(connection)
+    const lost = listLostPages(connection, authority)
+    if (lost.length > 0) {
+      throw new DocumentError(
+        'READ_AGAIN',
+        'The text of these pages is in memory no more. Read each once more with web_fetch, then publish; the draft is still there.',
+        { modelView: pagesToRead(lost) },
+      )
+    }
     return {
       ...read,
       source: readTaskSource(connection, taskId),

@@ -6,7 +6,7 @@ import { setPushTargets } from '../../ipc/index.ts'
 import { fetchPublicUrl } from '../../network/index.ts'
 import { createProject, upsertProjectInstructions } from '../../novel/index.ts'
 import { getResearchReport, readPersonalReports } from '../../research/index.ts'
-import { runtimeShutdownRegistry } from '../../runtime/index.ts'
+import { resetAccountCaches, runtimeShutdownRegistry } from '../../runtime/index.ts'
 import { insertRows } from '../../runtime/migrations/database-at.ts'
 import { skillsSubsystem } from '../../skills/index.ts'
 import { subagentsSubsystem } from '../../subagents/index.ts'
@@ -171,6 +171,86 @@ test('a book that is read on the web gets its report, which rests on the pages a
   })
   const file = talk.database.read((db) => db.serialize())
   expect(file.includes('without its lamp')).toBe(false)
+})
+
+test('each page counts for its own book, of several that are unfinished', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  browserThatSees(() => '<title>Tide</title><p>Nobody on the quay asked why.')
+  const read = (url: string) => ({ calls: fetch({ urls: [url] }) })
+  const inspect = { calls: [{ name: 'write_deconstruction_report', args: { action: 'inspect' } }] }
+  const say = async (words: string, ...answers: ScriptedConversation['answers']) => {
+    await talk.send(words, ...answers, { text: ['So far.'] })
+    expect(await talk.settled()).toBe('completed')
+  }
+  await say('/deconstruct https://tides.com/1', inspect, read('https://tides.com/1'))
+  await say('/deconstruct https://tides.com/keys/1', inspect, read('https://tides.com/keys/1'))
+  await say('Go on with the keys', read('https://tides.com/keys/2'), read('https://tides.com/keys/1'))
+  await say('And on', read('http://www.tides.com/keys/1/'), read('https://tides.com/keys/2'))
+  expect(talk.results().at(-4)).toMatchObject({
+    pages: [{ evidenceWarning: expect.stringContaining('a page of it that was read before') as string }],
+  })
+  const pages = talk.database.read((db) =>
+    db
+      .prepare(
+        `SELECT group_concat(actual_url, ' ') FROM deconstruction_acquired_chapters GROUP BY task_id
+         ORDER BY count(*)`,
+      )
+      .pluck()
+      .all(),
+  )
+  expect(pages).toEqual(['https://tides.com/1', 'http://www.tides.com/keys/1/ https://tides.com/keys/2'])
+})
+
+test('a page that leads elsewhere or is gone blocks no report, and lost texts are asked for by their addresses', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  const words = new Map([
+    ['https://tides.com/1', 'Nobody on the quay asked why.'],
+    ['https://tides.com/2', 'The widow counted her keys.'],
+    ['https://tides.com/3', 'It rained.'],
+  ])
+  const moved = new Map([['http://tides.com/1', 'https://tides.com/1']])
+  let url = ''
+  const page: HiddenPage = {
+    status: 200,
+    isQuiet: true,
+    visit: async (address) => void (url = moved.get(address) ?? address),
+    evaluate: async () => ({ url, html: `<title>Tide</title><p>${words.get(url) ?? ''}` }),
+    close: async () => {},
+  }
+  const browser = {
+    openHiddenPage: async () => page,
+    closeHiddenPages: async () => {},
+    userAgent: async () => '',
+  }
+  onTestFinished(connectWebBrowser({ browser }))
+  const read = (...urls: string[]) => ({ calls: urls.flatMap((one) => fetch({ urls: [one] })) })
+  const report = (args: object) => ({ calls: [{ name: 'write_deconstruction_report', args }] })
+  const draft = { action: 'save_draft', title: 'Tide', analysis: { plot: 'She counts.' } }
+  await talk.send(
+    '/deconstruct http://tides.com/1',
+    read('http://tides.com/1', 'https://tides.com/2', 'https://tides.com/3'),
+    report(draft),
+    { text: ['So far.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  resetAccountCaches()
+  words.delete('https://tides.com/1')
+  moved.set('https://tides.com/2', 'https://tides.com/3')
+  await talk.send(
+    'Go on',
+    report({ action: 'publish' }),
+    read('http://tides.com/1', 'https://tides.com/2'),
+    report({ action: 'publish' }),
+    { text: ['Done.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  const asked = talk.toolAnswers().find((answer) => answer.includes('READ_AGAIN'))
+  for (const address of ['http://tides.com/1', 'https://tides.com/2']) expect(asked).toContain(address)
+  expect(talk.results().at(-1)).toMatchObject({ status: 'committed' })
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.snapshot.scope).toMatchObject({
+    readPages: 1,
+  })
 })
 
 test('in a novel a helper reads the web, and hears nothing of the book', async () => {

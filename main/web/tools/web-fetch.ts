@@ -3,6 +3,7 @@ import { z } from 'zod'
 import type { FetchStage } from '../../../shared/assistant/custom-events.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { nearestLanguage } from '../../../shared/text/index.ts'
+import { documentFailure } from '../../assistant/calls/index.ts'
 import { publishNews, type ToolScope } from '../../assistant/index.ts'
 import { sliceToolResultText, type ToolInstance } from '../../assistant/record/index.ts'
 import { type WebFetchCode, WebFetchError } from '../../network/index.ts'
@@ -121,14 +122,19 @@ export const webFetch = (scope: ToolScope, readPageImpl = readWebPage) => {
 async function recordEvidence(
   scope: ToolScope,
   page: ReadWebPageResult,
-  { start, text }: WebFetchPage,
+  { start, text, requestedUrl }: WebFetchPage,
   call: ToolInstance,
 ): Promise<Pick<WebFetchPage, 'readSpanId' | 'evidenceWarning'>> {
   try {
-    const recorded = await recordReadPage(scope, page, { start, end: start + text.length }, call)
+    const recorded = await recordReadPage(
+      scope,
+      { ...page, requestedUrl },
+      { start, end: start + text.length },
+      call,
+    )
     return recorded ? { readSpanId: recorded.readSpanId } : {}
   } catch (error) {
-    return { evidenceWarning: error instanceof Error ? error.message : String(error) }
+    return { evidenceWarning: documentFailure(error)?.message ?? String(error) }
   }
 }
 
