@@ -188,6 +188,21 @@ test('of a run that has read a book no sentence of it is kept, wherever the reco
   expect(keep({ kind: 'items' }, [{ text: own }])).toBeNull()
 })
 
+test('the end of the longest passage is known as well as its beginning', async () => {
+  await bringBook(
+    `Chapter 1\n\n${'Rain. '.repeat(4000).slice(0, 20_080 - SENTENCE.length)}${SENTENCE} ${'More rain. '.repeat(50)}`,
+  )
+  const args = { name: 'The Quay', filter: { number: 1 }, offset: 100, limit: 20_000 }
+  await talk.send(
+    '/deconstruct',
+    { calls: [{ name: 'read_research_source', args }] },
+    { text: [`He writes: ${SENTENCE}`] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers()[0]).toContain(SENTENCE)
+  expect(everythingStored()).not.toContain('so much as turned')
+})
+
 test('a draft that changes while it is measured is not published', async () => {
   await bringBook()
   meanwhile = async () => {
@@ -340,7 +355,7 @@ test('a message that points at a deleted report is sent, and says so', async () 
 })
 
 test('a template is made of a report once its author agrees, and goes on after an interruption', async () => {
-  await bringBook()
+  const sourceId = await bringBook()
   await talk.send(
     '/deconstruct',
     { calls: [readChapter(1)] },
@@ -368,6 +383,9 @@ test('a template is made of a report once its author agrees, and goes on after a
   expect(await talk.decide(true)).toBe('completed')
   expect(talk.results().slice(-2)).toMatchObject([{ revision: 1, componentId: 'hero' }, { revision: 2 }])
 
+  // The template hangs on the report, which stays.
+  await deleteSource(talk.database, sourceId, false)
+  talk.references = []
   const publish = { name: 'manage_template', args: { action: 'publish' } }
   await talk.send(
     'Go on',

@@ -68,6 +68,9 @@ export function readTogether(sessionId: string, senderSessionId: string): void {
   for (const id of [sessionId, senderSessionId]) open(id).texts = texts
 }
 
+/** So much around the place where two passages meet has to be remembered, too: a copy may begin in one and end in the other. */
+export const OVERLAP = 80
+
 /** Remembers a text that is read, so that nothing of it is stored. False when memory has no room for it: then nobody may read it. */
 export function rememberReadText(
   { sessionId, runId }: { sessionId: string; runId: string },

@@ -2,7 +2,14 @@ import { DocumentError, enqueueToolObservation } from '../../assistant/calls/ind
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { DECONSTRUCT, isDeconstructing, isResearchRun, NO_ROOM } from '../material/index.ts'
+import {
+  DECONSTRUCT,
+  isDeconstructing,
+  isResearchRun,
+  NO_ROOM,
+  OVERLAP,
+  rememberReadText,
+} from '../material/index.ts'
 import {
   beginResearchWorkspace,
   findDelegatedReading,
@@ -37,7 +44,11 @@ export async function recordReadPage(
     const passage = { chapterId, start, end, text: page.text.slice(start, end) }
     const { id: readSpanId } = recordResearchReadSpan(connection, authority, passage, call)
     // At last, since memory takes nothing back.
-    if (!retainPageText(chapterId, authority.sessionId, page.text))
+    const seam = start > 0 ? page.text.slice(Math.max(0, start - OVERLAP), start + OVERLAP) : ''
+    if (
+      !retainPageText(chapterId, authority.sessionId, page.text) ||
+      (seam && !rememberReadText(call, seam, [page.title]))
+    )
       throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
     return { readSpanId, taskId }
   })

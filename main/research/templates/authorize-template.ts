@@ -61,10 +61,10 @@ function openDraft(
   }
   const source = connection
     .prepare(
-      `SELECT t.config_json AS config, t.config_hash AS configHash, t.source_revision_id AS revisionId
+      `SELECT t.config_json AS config, t.config_hash AS configHash
        FROM research_reports r JOIN deconstruction_tasks t ON t.id = r.task_id WHERE r.id = ?`,
     )
-    .get(report.id) as { config: string; configHash: string; revisionId: string | null } | undefined
+    .get(report.id) as { config: string; configHash: string } | undefined
   if (!source) throw new DocumentError('REPORT_UNAVAILABLE', 'The selected published report is unavailable.')
   const taskId = crypto.randomUUID()
   const key = `report:${report.id}:${taskId}`
@@ -75,6 +75,8 @@ function openDraft(
     requestHash: key,
     sourceKey: key,
     phase: 'template',
+    // The book may be deleted: a template hangs on the report alone.
+    revisionId: null,
     reportId: report.id,
   })
   const draft = { sessionId, taskId, language, title, summary: '', useCases: [] }

@@ -6,7 +6,7 @@ import { readRunTurnContext, type ToolInstance } from '../../assistant/record/in
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { getReferenceSource, readReferencePassage } from '../books/index.ts'
-import { NO_ROOM, rememberReadText } from '../material/index.ts'
+import { NO_ROOM, OVERLAP, rememberReadText } from '../material/index.ts'
 import {
   beginResearchWorkspace,
   isMainResearchScope,
@@ -16,8 +16,6 @@ import {
 
 const USUAL_CHARS = 6000
 const MAX_CHARS = 20_000
-/** A copy may begin in one passage and end in the next. */
-const OVERLAP = 80
 
 const count = z.int().min(0)
 const input = z
@@ -152,10 +150,12 @@ async function readChapter(
     const read = readReferencePassage(connection, { ...place, start: offset, length: limit })
     if (!read) return null
     const { start, end, text } = read
-    const from = Math.max(0, start - OVERLAP)
-    const around = readReferencePassage(connection, { ...place, start: from, length: end - from + OVERLAP })
+    const seam =
+      start > 0 &&
+      readReferencePassage(connection, { ...place, start: Math.max(0, start - OVERLAP), length: 2 * OVERLAP })
     const titles = [source.title, chapter.title]
-    if (!rememberReadText({ sessionId, runId }, around?.text ?? text, titles)) {
+    const remember = (words: string) => rememberReadText({ sessionId, runId }, words, titles)
+    if (!remember(text) || (seam && !remember(seam.text))) {
       throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
     }
     if (isMainResearchScope(scope) && text) {

@@ -71,27 +71,38 @@ export const listTemplatesTool = (scope: ToolScope) =>
       const official = wanted === 'local' ? undefined : await listOfficial(scope, query)
       const found = [
         ...(own?.items ?? []).map((template) => ({
-          title: template.title,
-          summary: template.summary,
-          useCases: template.useCases,
-          sections: template.sectionCount,
-          read: ownArguments(template),
+          link: { templateId: template.id },
+          item: {
+            title: template.title,
+            summary: template.summary,
+            useCases: template.useCases,
+            sections: template.sectionCount,
+            read: ownArguments(template),
+          },
         })),
         ...(official?.items ?? []).map((template) => ({
-          title: template.title,
-          summary: template.description,
-          source: template.sourceDisplay,
-          sections: template.sectionCount,
-          read: officialArguments(template),
+          link: {},
+          item: {
+            title: template.title,
+            summary: template.description,
+            source: template.sourceDisplay,
+            sections: template.sectionCount,
+            read: officialArguments(template),
+          },
         })),
       ]
       const end = offset + limit
-      return {
-        items: found.slice(offset, end),
+      const shown = found.slice(offset, end)
+      const page = {
         nextOffset: end < found.length ? end : null,
         hasMore: end < found.length,
         cloudStatus: official ? (official.isWhole ? 'available' : 'unavailable') : 'not_requested',
         limitation: own?.limitation,
+      }
+      return {
+        items: shown.map(({ link, item }) => ({ ...link, ...item })),
+        ...page,
+        modelView: { items: shown.map(({ item }) => item), ...page },
       }
     },
   })

@@ -54,7 +54,8 @@ export function ResearchRenderer({ item }: { item: ToolItem }) {
   )
 }
 
-function artifactOf({ reportId, title }: Record<string, unknown>) {
-  const id = textOf(reportId)
-  return id === undefined ? undefined : { kind: 'report', id, title: textOf(title) }
+function artifactOf({ reportId, templateId, title }: Record<string, unknown>) {
+  const id = textOf(reportId) ?? textOf(templateId)
+  const kind = textOf(reportId) === undefined ? 'template' : 'report'
+  return id === undefined ? undefined : { kind, id, title: textOf(title) }
 }
