@@ -1,5 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
-import type { SkillDraft } from '../../shared/skills/index.ts'
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { MarketplaceSkillDetail, SkillDraft } from '../../shared/skills/index.ts'
 import { createProject } from '../novel/index.ts'
 import { type Connection, createEmptyAccountDatabase } from '../runtime/index.ts'
 import { type EntityPayload, snapshotEntityPayload } from '../sync/outbox/index.ts'
@@ -16,6 +16,7 @@ import {
   resolveTurnSkills,
   updateAgentSkill,
 } from './index.ts'
+import { applyMarketplaceTakedowns, installMarketplaceSkill } from './marketplace/installed-skills.ts'
 import { restoreBuiltInAgentSkill, seedBundledAgentSkills, seedSkill } from './shipped/seed-skills.ts'
 import { findBundledAgentSkill } from './shipped/shipped-skills.ts'
 
@@ -217,4 +218,71 @@ test('in its novel a skill that was taken on answers before its namesakes', () =
   expect(resolveSkillRowIdForAgent(db, 'letters', 'writing')).toBe(everywhere.id)
   expect(resolveSkillRowIdForAgent(db, 'letters', 'writing', [id])).toBe(id)
   expect(resolveSkillRowIdForAgent(db, 'letters', 'general')).toBe(null)
+})
+
+describe('a skill whose listing is withdrawn while two computers have it', () => {
+  const listing = {
+    id: 7,
+    slug: 'salt',
+    description: 'Dry.',
+    bodyMarkdown: 'No adjectives.',
+    targetAgents: ['writing'],
+    canAutoTrigger: true,
+    canCommand: false,
+    isStyle: true,
+    references: [reference('ink')],
+    category: 'user',
+    currentVersion: 1,
+    authorLabel: 'Mei',
+  } as unknown as MarketplaceSkillDetail
+  let projectId: string
+  const add = (to: Connection) => {
+    const { id: skillId } = installMarketplaceSkill(to, listing).installed
+    projectId = createProject(to, { title: 'Tides' }).id
+    activateSkillForProject(to, { projectId, skillId })
+  }
+  const withdraw = (from: Connection) =>
+    applyMarketplaceTakedowns(from, [
+      { id: 7, currentVersion: 1, hasUpdate: false, removed: true, takedownReason: 'unshared' },
+    ]).detached[0]?.id
+  const copiesOf = (from: Connection) =>
+    ['user_skill_contents', 'user_skill_reference_contents'].map((table) =>
+      from.prepare(`SELECT id, content_hash FROM ${table} WHERE deleted_at IS NULL`).all(),
+    )
+  const follows = (from: Connection) =>
+    listSkillBindings(from, projectId).map(({ resolvedSkillId }) => resolvedSkillId)
+  let other: Connection
+  beforeEach(() => {
+    other = createEmptyAccountDatabase()
+    add(db)
+    add(other)
+  })
+
+  test('is the same on both, whichever hears of it first', () => {
+    withdraw(db)
+    withdraw(other)
+    expect(copiesOf(other)).toEqual(copiesOf(db))
+    expect(copiesOf(db)[1]).toHaveLength(1)
+  })
+
+  test('gives way to the one that has arrived, once that is whole', () => {
+    const id = withdraw(db)!
+    const [part] = copiesOf(db)[1] as { id: string }[]
+    send(other, [['skill', id]])
+    expect(withdraw(other)).toBeUndefined()
+    expect(listAgentSkills(other)).toMatchObject([{ source: 'marketplace', enabled: true }])
+    send(other, [['reference', part!.id]])
+    expect(withdraw(other)).toBe(id)
+    expect(listAgentSkills(other)).toMatchObject([{ id, source: 'user', enabled: true }])
+    expect(follows(other)).toEqual([id])
+  })
+
+  test('is a new one where the author has deleted the first', () => {
+    const id = withdraw(db)!
+    deleteAgentSkill(db, id)
+    add(db)
+    const next = withdraw(db)
+    expect(next).not.toBe(id)
+    expect(follows(db)).toEqual([next])
+  })
 })

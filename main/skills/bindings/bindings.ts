@@ -169,13 +169,22 @@ export function activateSkillForProject(
     const binding = { projectId, ref: { kind, ref }, skillId, createdAt: now }
     return { ok: true, bindingId: insertBinding(connection, binding, env) }
   }
+  restoreBinding(connection, { id: bindingId, skillId, createdAt: now }, env)
+  return { ok: true, bindingId }
+}
+
+/** Leaves a live one as it is. */
+function restoreBinding(
+  connection: Connection,
+  { id, skillId, createdAt }: { id: string; skillId: string; createdAt: number },
+  env: Env,
+): void {
   const { changes } = statement(
     connection,
     `UPDATE project_skill_bindings SET deleted_at = NULL, created_at = ?, updated_at = ?, resolved_skill_id = ?
      WHERE id = ? AND deleted_at IS NOT NULL`,
-  ).run(now, now, skillId, bindingId)
-  if (changes) recordEntityRestore(connection, 'project_skill_bindings', bindingId, env)
-  return { ok: true, bindingId }
+  ).run(createdAt, env.now(), skillId, id)
+  if (changes) recordEntityRestore(connection, 'project_skill_bindings', id, env)
 }
 
 function insertBinding(
@@ -208,7 +217,11 @@ export function moveBindings(connection: Connection, listingId: number, skillId:
   ).all(String(listingId)) as { id: string; projectId: string; createdAt: number }[]
   for (const { id, projectId, createdAt } of bindings) {
     tombstoneEntity(connection, 'project_skill_bindings', id, env)
-    insertBinding(connection, { projectId, ref: { kind: 'user', ref: skillId }, skillId, createdAt }, env)
+    const ref = { kind: 'user', ref: skillId } as const
+    // Another computer may have moved it already.
+    const moved = findBinding(connection, projectId, ref)
+    if (moved) restoreBinding(connection, { id: moved.id, skillId, createdAt }, env)
+    else insertBinding(connection, { projectId, ref, skillId, createdAt }, env)
   }
 }
 

@@ -122,6 +122,11 @@ export const findLiveCopy = (connection: Connection, table: CopyTable, id: strin
     | EntityPayload
     | undefined
 
+export const isCopyDeleted = (connection: Connection, skillId: string): boolean =>
+  statement(connection, `SELECT 1 FROM ${SKILL_COPIES} WHERE id = ? AND deleted_at IS NOT NULL`).get(
+    skillId,
+  ) !== undefined
+
 export function readManifest(skill: EntityPayload): ManifestEntry[] {
   const entries: unknown = JSON.parse(String(skill.reference_manifest_json))
   const isWhole = (entry: Partial<ManifestEntry> | null) =>

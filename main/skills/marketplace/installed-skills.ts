@@ -12,6 +12,7 @@ import {
 } from '../../../shared/skills/index.ts'
 import {
   type Connection,
+  digestOf,
   type Env,
   noteChange,
   runInTransaction,
@@ -20,16 +21,18 @@ import {
 } from '../../runtime/index.ts'
 import { clearResolvedSkillCache, moveBindings } from '../bindings/bindings.ts'
 import { candidateLineChars, evaluateSkillL1Budget } from '../bindings/budget.ts'
+import { findLiveCopy, isCopyDeleted, SKILL_COPIES } from '../copies/record-copy.ts'
 import {
   assertSkillCapacity,
   deriveActivation,
+  enforceSingleEnabledPerName,
   normalizeSkillDescriptionLenient,
   normalizeTargets,
   refuse,
 } from '../store/checks.ts'
-import { checkSkillReferences, replaceSkillReferences } from '../store/references.ts'
-import type { SkillRow } from '../store/skill-rows.ts'
-import { finish } from '../writes/author-skills.ts'
+import { checkSkillReferences, listReferenceRows, replaceSkillReferences } from '../store/references.ts'
+import { findSkillRow, type SkillRow } from '../store/skill-rows.ts'
+import { finish, removeSkillRow } from '../writes/author-skills.ts'
 
 // Skills that came from the marketplace. Once their listing is gone they become the author's own, or nobody's to use.
 
@@ -119,16 +122,51 @@ export function installMarketplaceSkill(
   })
 }
 
-/** The skill is the author's own from now on. Novels that follow it go on doing so. */
-function detachMarketplaceSkill(connection: Connection, { id, marketplace_id }: SkillRow, env: Env): void {
+const insertRow = (connection: Connection, table: string, row: object): void => {
+  const columns = Object.keys(row)
   statement(
     connection,
-    `UPDATE agent_skills SET source = 'user', marketplace_id = NULL, marketplace_origin = NULL,
-       marketplace_version = NULL, marketplace_author_label = NULL
-     WHERE id = ?`,
-  ).run(id)
-  moveBindings(connection, marketplace_id!, id, env)
+    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})`,
+  ).run(row)
+}
+
+/**
+ * The skill is the author's own from now on, and novels that follow it go on doing so. Each of their computers gives it the
+ * same id, so that it stays one. Answers that, or undefined while another computer's is still arriving: the next check finds
+ * it whole.
+ */
+function detachMarketplaceSkill(connection: Connection, row: SkillRow, env: Env): string | undefined {
+  const listingId = row.marketplace_id!
+  const sharedId = digestOf(['skill of a withdrawn listing', listingId])
+  const arrived = findSkillRow(connection, sharedId)
+  if (!arrived && findLiveCopy(connection, SKILL_COPIES, sharedId)) return undefined
+  // A deleted skill never lives again.
+  const id = isCopyDeleted(connection, sharedId) ? env.uuid() : sharedId
+  const references = listReferenceRows(connection, row.id)
+  removeSkillRow(connection, row.id)
+  if (!arrived) {
+    insertRow(connection, 'agent_skills', {
+      ...row,
+      id,
+      source: 'user',
+      marketplace_id: null,
+      marketplace_origin: null,
+      marketplace_version: null,
+      marketplace_author_label: null,
+    })
+    for (const reference of references)
+      insertRow(connection, 'agent_skill_references', {
+        ...reference,
+        id: digestOf([id, reference.name]),
+        skill_id: id,
+      })
+  } else if (row.enabled === 1) {
+    statement(connection, 'UPDATE agent_skills SET enabled = 1 WHERE id = ?').run(id)
+    enforceSingleEnabledPerName(connection, id, arrived.name)
+  }
+  moveBindings(connection, listingId, id, env)
   finish(connection, id, env)
+  return id
 }
 
 /** True when that has changed anything. */
@@ -160,8 +198,8 @@ export function applyMarketplaceTakedowns(
     if (takedownReason === 'unshared') {
       // It was taken down before, and that its author has withdrawn it since makes it no better.
       if (row.quarantined_at !== null) continue
-      detachMarketplaceSkill(connection, row, env)
-      applied.detached.push(label)
+      const id = detachMarketplaceSkill(connection, row, env)
+      if (id !== undefined) applied.detached.push({ ...label, id })
     } else if (takedownReason === 'taken_down') {
       if (setQuarantine(connection, row, env.now())) applied.quarantined.push(label)
     } else if (setQuarantine(connection, row, null)) applied.released.push(label)

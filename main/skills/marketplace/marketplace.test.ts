@@ -107,7 +107,7 @@ test('a novel keeps the style of somebody who has withdrawn it, and its author h
 
   await be('Lin')
   await askAsPage('marketplaceCheckUpdates')
-  const label = { id: added.installed.id, name: 'salt', displayName: null }
+  const label = { id: installed().id, name: 'salt', displayName: null }
   expect(told).toEqual([{ quarantined: [], detached: [label], released: [] }])
   expect(installed()).toMatchObject({ source: 'user', enabled: true })
   const { styles } = lin.read((db) =>
