@@ -256,6 +256,9 @@ export const installedBrowsers = () =>
     (name) => findOnPath(name) ?? [],
   )
 
+/** Names what is being installed. A start that is killed meanwhile may leave all of it on the path, and none of it ready. */
+const begunInstallation = join(root, 'dist', 'system-packages')
+
 /**
  * Everything that the system lacks, at once and before anything else is done. On other systems the desktop host
  * looks for a browser in the usual places, and the compiler says itself what is missing.
@@ -265,6 +268,10 @@ function installSystemPackages() {
   const hasAddon = canLoad(builtAddon) || canLoad(keptAddon())
   const missing = hasAddon ? [] : ['python3', 'make', 'g++'].filter((program) => !findOnPath(program))
   if (!process.env.LARKSPINDLE_BROWSER && !installedBrowsers().length) missing.push('chromium')
+  if (process.getuid?.() === 0 && existsSync(begunInstallation)) {
+    const begun = readFileSync(begunInstallation, 'utf8').split(', ')
+    missing.push(...begun.filter((name) => name && !missing.includes(name)))
+  }
   if (!missing.length) return
   const names = missing.join(', ')
   // Where ordinary users may not open namespaces, Chromium needs it to start.
@@ -277,8 +284,11 @@ function installSystemPackages() {
     throw new SetUpError(`Larkspindle needs ${names}. ${advice}`)
   }
   say(`Installing ${names}`)
+  mkdirSync(dirname(begunInstallation), { recursive: true })
+  writeFileSync(begunInstallation, names)
   runApt(['update'])
   runApt(['install', '-y', '--no-install-recommends', ...missing])
+  rmSync(begunInstallation)
 }
 
 /** By package manager: how it installs, and what it calls differently. */

@@ -1,6 +1,6 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -59,3 +59,40 @@ test('a start waits for no other process that has got the id of one that was kil
   await once(start(0), 'exit')
   expect(said()).toBe('begin begin end ')
 })
+
+test.runIf(process.getuid?.() === 0)(
+  'system packages whose installation was killed are installed again, though their programs are there',
+  async () => {
+    const clone = mkdtempSync(join(tmpdir(), 'clone-'))
+    onTestFinished(() => rm(clone, { recursive: true }))
+    for (const file of ['scripts/setup.mjs', 'desktop/browser/names-on-path.json', 'package-lock.json'])
+      cpSync(join(import.meta.dirname, '..', file), join(clone, file))
+    const bin = join(clone, 'bin')
+    const asked = join(clone, 'asked')
+    const program = (name: string, lines: string) =>
+      writeFileSync(join(bin, name), `#!/bin/sh\n${lines}\n`, { mode: 0o755 })
+    mkdirSync(bin)
+    program('npm', 'exit 1')
+    // The first installation puts all programs in their place, and is killed before it has made them ready.
+    program(
+      'apt-get',
+      `[ "$1" = install ] || exit 0
+       echo "$@" >> ${asked}
+       [ -e ${bin}/make ] && exit 0
+       for name in python3 make g++ chromium; do /bin/cp ${bin}/npm ${bin}/$name; done
+       kill -9 $PPID`,
+    )
+    const start = () =>
+      spawnSync(
+        process.execPath,
+        ['--input-type=module', '--eval', "(await import('./scripts/setup.mjs')).setUp()"],
+        { cwd: clone, env: { PATH: bin, HOME: clone, TMPDIR: clone } },
+      )
+    expect(start().signal).toBe('SIGKILL')
+    start()
+    start()
+    const [first, ...later] = readFileSync(asked, 'utf8').trim().split('\n')
+    expect(first).toContain('chromium')
+    expect(later).toEqual([first])
+  },
+)
