@@ -97,7 +97,7 @@ test('the model reads of everybody whom the chapter names what was so before it,
   expect(request).toContain('- Wren\n    · 当前状态：【第1章】life=dead')
   expect(request).toContain('已知信息：【相信·第1章】Wren is dead.；【相信·第1章】知情：The fall')
   expect(request).toContain('关键未知（不该知道）：Mei has the letter.')
-  expect(request).toContain('时间锚（上一章结尾场景状态）\nWren fell from the pier.')
+  expect(request).toContain('时间锚（上一章结尾场景状态）\n【第1章】Wren fell from the pier.')
   expect(request).toContain(DEAD_MAN_SPEAKS)
   expect(request).not.toMatch(/The door was open|- Mei/)
 })

@@ -54,7 +54,7 @@ export interface ConsistencyReviewCriteria {
   activePlotlines: { name: string; currentState: string | null; effectCount: number }[]
   duePayoffs: { name: string; description: string; chapterOrder: number }[]
   /** How the chapter before ends; null at the beginning of the book. */
-  timeAnchor: string | null
+  timeAnchor: { text: string; chapterOrder: number } | null
   exceptions: { type: string; note: string; chapterOrder: number }[]
 }
 
@@ -227,17 +227,23 @@ function findNamedCharacters(connection: Connection, projectId: string, text: st
 }
 
 /** Of the last chapter that has a text: an empty one tells nothing. */
-function readPreviousEnding(connection: Connection, projectId: string, place: ChapterPlace): string | null {
-  const text = statement(
+function readPreviousEnding(
+  connection: Connection,
+  projectId: string,
+  place: ChapterPlace,
+): ConsistencyReviewCriteria['timeAnchor'] {
+  const previous = statement(
     connection,
-    `SELECT trim(plain_text) FROM chapters
+    `SELECT trim(plain_text) AS text, order_index AS chapterOrder FROM chapters
      WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')} AND word_count > 0
      ORDER BY ${latestFirst('chapters')} LIMIT 1`,
-  )
-    .pluck()
-    .get({ projectId, ...beforePlace(place) }) as string | null | undefined
-  if (!text) return null
-  return text.length > END_SCENE_TAIL_CHARS ? `……${text.slice(-END_SCENE_TAIL_CHARS)}` : text
+  ).get({ projectId, ...beforePlace(place) }) as { text: string | null; chapterOrder: number } | undefined
+  if (!previous?.text) return null
+  const { text, chapterOrder } = previous
+  return {
+    text: text.length > END_SCENE_TAIL_CHARS ? `……${text.slice(-END_SCENE_TAIL_CHARS)}` : text,
+    chapterOrder,
+  }
 }
 
 /** The chapters that a review may name as a source, by the numbers that it reads: they may have others when it answers. */

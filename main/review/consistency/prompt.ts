@@ -60,7 +60,13 @@ const renderCriteria = (criteria: ConsistencyReviewCriteria): string[] => [
     ),
     COPY.noPayoffs,
   ),
-  section(COPY.timeAnchor, criteria.timeAnchor ? [criteria.timeAnchor] : [], COPY.noTimeAnchor),
+  section(
+    COPY.timeAnchor,
+    criteria.timeAnchor
+      ? [`【${chapterLabel(criteria.timeAnchor.chapterOrder)}】${criteria.timeAnchor.text}`]
+      : [],
+    COPY.noTimeAnchor,
+  ),
   section(
     COPY.exceptions,
     criteria.exceptions.map(({ type, note, chapterOrder }) =>

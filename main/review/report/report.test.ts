@@ -96,14 +96,16 @@ describe('a Chinese novel', () => {
     expect(await openingWords()).toBe(before + 3)
   })
 
-  test('an opening is not judged before all of its chapters have come from the cloud', async () => {
+  test('an opening is not judged before all of its chapters have come from the cloud, and the rest is told', async () => {
     await talk.database.writeTransaction((db) =>
       db
         .prepare('UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL WHERE id = ?')
         .run(chapterIds[2]),
     )
     onTestFinished(connectNovelPorts({ pullChapterTexts: async () => false }))
-    await expect(report()).rejects.toThrow('text_awaited')
+    const found = await report()
+    expect(found).toMatchObject({ findings: [], ending: { hasDialogue: false } })
+    expect(found).not.toHaveProperty('openingCheckup')
   })
 
   test('beats are asked for once, and belong to the text that the model has read', async () => {
