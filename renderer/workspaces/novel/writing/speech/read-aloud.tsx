@@ -36,7 +36,7 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
   const { t } = useTranslation()
   const [reader] = useState(() => createTtsController(pageSpeech, readVoiceIds(), readRate()))
   const state = useSyncExternalStore(reader.subscribe, reader.getState)
-  const [isExplained, setExplained] = useState(false)
+  const [hasRead, setHasRead] = useState(false)
   useEffect(() => {
     const stop = () => reader.stop()
     const forget = onHush(stop)
@@ -50,11 +50,11 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
     const text = editorRef.current?.getReadingText()
     if (!text || isDictating()) return
     hushReading()
+    setHasRead(false)
     await reader.start(async () => {
       if (!(await awaitVoices())) throw new Error('There is no voice')
       return buildLanguageAwareTtsQueue(text, quillVane.tts.detectLanguages, language)
     })
-    if (reader.getState().hasFailed) setExplained(true)
   }
   const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
   if (state.status === 'idle' || state.status === 'preparing') {
@@ -63,9 +63,9 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
         label={t('editor.readAloud.start')}
         placement="below"
         width={300}
-        isOpen={isExplained && state.hasFailed}
+        isOpen={state.hasFailed && !hasRead}
         onOpenChange={(isOpen) => {
-          if (!isOpen) setExplained(false)
+          if (!isOpen) setHasRead(true)
           else if (state.status === 'idle') void start()
         }}
         content={<p className="p-4">{t('editor.readAloud.noVoice')}</p>}
