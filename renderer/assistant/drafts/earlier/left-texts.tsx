@@ -5,7 +5,7 @@ import { quillVane, StatusMessage, useAction, useRead, useTranslation } from '..
 import { useAiAssistantStore } from '../../assistant-store.ts'
 import { Titled } from '../../cards/documents/index.ts'
 import { PlanView } from '../../cards/plans/index.ts'
-import { ChangeContent } from '../../cards/world/index.ts'
+import { ChangeContent, changeTitleKey, namesOf } from '../../cards/world/index.ts'
 import { Disclosure } from '../../transcript/disclosure.tsx'
 
 interface LeftTextsProps {
@@ -82,15 +82,31 @@ function Row({
 
 const TEXT = 'mt-1 ps-5 wrap-anywhere whitespace-pre-wrap'
 
-/** As the change that it was to be, or as it was written. */
+/** As the change that it was to be, with the draft itself below, which may say more; or only as it was written. */
 function LeftDraft({ sessionId, draftId, text }: { sessionId: string; draftId: string; text: string }) {
+  const { t } = useTranslation()
   const { value: change, error } = useRead(`left-draft:${draftId}`, () =>
     quillVane.describeLeftDraft({ sessionId, draftId }),
   )
   if (change)
     return (
       <div className="mt-1 flex flex-col gap-3 ps-5">
-        {'things' in change ? <ChangeContent change={change} /> : <PlanView plan={change} />}
+        {'things' in change ? (
+          <>
+            <p>
+              <Titled
+                textKey={changeTitleKey(change, 'proposed')}
+                document={{ kind: undefined, title: namesOf(t, change) }}
+              />
+            </p>
+            <ChangeContent change={change} />
+          </>
+        ) : (
+          <PlanView plan={change} />
+        )}
+        <Disclosure label={t('ai.assistant.document.kind.draft')}>
+          <p className={TEXT}>{text}</p>
+        </Disclosure>
       </div>
     )
   return change === null || error !== undefined ? <p className={TEXT}>{text}</p> : null
