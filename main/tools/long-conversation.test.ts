@@ -12,7 +12,7 @@ import {
   writeRunEvents,
 } from '../assistant/record/index.ts'
 import { estimateTokensFromText } from '../models/index.ts'
-import { createProject, upsertProjectInstructions } from '../novel/index.ts'
+import { createChapter, createProject, upsertProjectInstructions } from '../novel/index.ts'
 import { runPlainTextJob } from '../novel/manuscripts/index.ts'
 import type { LocalDatabase } from '../runtime/index.ts'
 import { assistantImages } from '../shell/index.ts'
@@ -108,6 +108,21 @@ test('behind a summary the model still knows which files it was given', async ()
   const told = textOf(asked().at(-1)!.messages)
   expect(told).not.toContain('Question 1.')
   expect(told).toMatch(/Summary of the earlier[^]+- Tides_\w+[.]txt/)
+})
+
+test('behind a summary the model is told how far the novel has come by now', async () => {
+  let projectId = ''
+  const sumUp = () => {
+    void talk.database.writeTransaction((db) => createChapter(db, { projectId, title: 'Flood' }))
+    return SUMMARY
+  }
+  const { say, asked, records } = await begin({ window: 32_000, sumUp }, async (database) => {
+    const novel = { title: 'Tides', language: 'en-US' } as const
+    projectId = await database.writeTransaction((db) => createProject(db, novel).id)
+    return { scopeType: 'project', projectId }
+  })
+  while (records().length === 0) expect(await say()).toBe('completed')
+  expect(textOf(asked().at(-1)!.messages)).toContain('Flood')
 })
 
 test('with a message that a summary stands for, the summary is taken back', async () => {

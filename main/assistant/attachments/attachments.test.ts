@@ -117,7 +117,7 @@ test('a text is read from anywhere, also when it has to be made anew, for which 
   const text = lines.join('\n')
   const saved = await save('book.txt', text.replaceAll('\n', '\r\n'), 'of-novel')
   const { path } = saved.status === 'saved' ? saved.items[0]! : { path: '' }
-  await rm(join(getSessionAttachmentDir('of-novel'), '.text-2'), { recursive: true })
+  await rm(join(getSessionAttachmentDir('of-novel'), '.text-3'), { recursive: true })
   const makeText = vi.fn(runPlainTextJob)
   const open = await openAttachment(database, 'of-novel', path, makeText)
   expect(makeText.mock.lastCall).toMatchObject([{ language: 'ja-JP' }])

@@ -13,7 +13,7 @@ import {
  * Holds the texts that are made from the files. Whoever changes what a file is turned into takes the next number: each
  * text is then made anew when it is first wanted.
  */
-const HIDDEN = '.text-2'
+const HIDDEN = '.text-3'
 
 /** Pages make up the ids of conversations, and none may lead elsewhere. */
 const PLAIN_ID = /^[\w-]{1,128}$/

@@ -17,7 +17,7 @@ import { ModelRoom, roomForNovel } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { offeredTools } from './offered-tools.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
-import { buildRunState } from './run-state.ts'
+import { buildRunState, forgetRunState } from './run-state.ts'
 import { type RequestSize, shortenResults } from './shorten-results.ts'
 import { readTurnSkills } from './skill-context.ts'
 import { prepareToolAnswers } from './tool-answers.ts'
@@ -148,7 +148,8 @@ export async function createRequestInput(
       }
       const size = sizeNow()
       if (size && (await scope.compact(size, target))) {
-        // What the run itself has written of the novel's rules may have left the model's eyes.
+        // What the run itself has written of the novel's rules, or of its plotlines, may have left the model's eyes.
+        forgetRunState(run.sessionId)
         context = await readContext()
         request = await compile()
       }

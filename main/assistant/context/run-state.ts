@@ -19,11 +19,14 @@ interface Told {
 const told = new Map<string, Told>()
 registerAccountCache(() => told.clear())
 
+/** For whoever has summed up what the run itself has done: only the next state tells of it. */
+export const forgetRunState = (sessionId: string): boolean => told.delete(sessionId)
+
 /**
  * What a run is told behind its author's words: the hour, and what moves on while a novel is written or an idea takes
  * shape. Its requests all hold it in that place, for many models take what follows a result for a new question. It is
- * told anew only when another chapter has been begun, since what holds from there on must be known then, and the
- * provider's cache is lost behind each change.
+ * told anew only behind a summary, and when another chapter has been begun, since what holds from there on must be known
+ * then: the provider's cache is lost behind each change.
  */
 export async function buildRunState(
   database: LocalDatabase,

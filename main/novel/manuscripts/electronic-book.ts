@@ -6,16 +6,18 @@ import { readXml, requireEntry } from './texts.ts'
 
 type Entries = ReadonlyMap<string, Uint8Array>
 
-/** The pages of an EPUB in reading order. */
+/** The pages of an EPUB in reading order. Where it is read as seen, it may lack what a reader can do without. */
 export function epubChapters(entries: Entries, asSeen: boolean): ParsedChapter[] {
   const rules = asSeen ? SEEN : PLAIN
-  if (requireEntry(entries, 'mimetype').trim() !== 'application/epub+zip') refuse('invalid_document')
+  if (!asSeen && requireEntry(entries, 'mimetype').trim() !== 'application/epub+zip')
+    refuse('invalid_document')
   const locked = readLockedEntries(entries)
   const packagePath = readPackagePath(requireEntry(entries, 'META-INF/container.xml'))
   const chapters: ParsedChapter[] = []
-  for (const href of readSpine(requireEntry(entries, packagePath))) {
+  for (const href of readSpine(requireEntry(entries, packagePath), asSeen)) {
     const path = resolveEntry(packagePath, href)
     if (locked.has(path)) refuse('encrypted_document')
+    if (asSeen && !entries.has(path)) continue
     const page = requireEntry(entries, path)
     chapters.push(readPage(page, `Section ${chapters.length + 1}`, rules))
   }
@@ -51,8 +53,8 @@ function readPackagePath(container: string): string {
 
 const PAGE_TYPES = ['application/xhtml+xml', 'text/html']
 
-/** The addresses of the pages, without the table of contents and what stands beside the text. */
-function readSpine(packageXml: string): string[] {
+/** The addresses of the pages, without the table of contents. What stands beside the text, such as notes, is seen, too. */
+function readSpine(packageXml: string, asSeen: boolean): string[] {
   interface Item {
     href: string
     type: string
@@ -68,12 +70,14 @@ function readSpine(packageXml: string): string[] {
           type: attribute('media-type') ?? '',
           isContents: (attribute('properties') ?? '').split(/\s+/).includes('nav'),
         })
-      } else if (name === 'itemref' && attribute('linear') !== 'no') spine.push(attribute('idref') ?? '')
+      } else if (name === 'itemref' && (asSeen || attribute('linear') !== 'no'))
+        spine.push(attribute('idref') ?? '')
     },
   })
   return spine.flatMap((id) => {
     const item = items.get(id)
-    if (!item || !PAGE_TYPES.includes(item.type)) return refuse('invalid_document')
+    const isPage = item && PAGE_TYPES.includes(item.type)
+    if (!isPage) return asSeen ? [] : refuse('invalid_document')
     return item.isContents ? [] : [item.href]
   })
 }
@@ -119,6 +123,8 @@ const ENDS_PARAGRAPH = [
 
 /** What becomes of the elements of a page, and of its text. */
 interface PageRules {
+  /** The first of them is the page's title. */
+  titles: ReadonlySet<number>
   leftOut: ReadonlySet<number>
   endsParagraph: ReadonlySet<number>
   /** Also where one begins, whatever stands before it. */
@@ -128,6 +134,7 @@ interface PageRules {
 }
 
 const PLAIN: PageRules = {
+  titles: new Set([TAG_ID.H1, TAG_ID.H2]),
   leftOut: new Set(LEFT_OUT),
   endsParagraph: new Set(ENDS_PARAGRAPH),
   beginsParagraph: false,
@@ -140,6 +147,7 @@ const PLAIN: PageRules = {
  * of a word stands above it, not inside of a name.
  */
 const SEEN: PageRules = {
+  titles: new Set([TAG_ID.H1, TAG_ID.H2, TAG_ID.H3]),
   leftOut: new Set([...LEFT_OUT, TAG_ID.RT, TAG_ID.RTC, TAG_ID.RP]),
   endsParagraph: new Set([
     ...ENDS_PARAGRAPH,
@@ -174,8 +182,8 @@ const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 const BETWEEN_UNSPACED = new RegExp(String.raw`(?<=${UNSPACED})\r+(?=${UNSPACED})`, 'gu')
 
 function readPage(source: string, usualTitle: string, rules: PageRules): ParsedChapter {
-  const { leftOut, endsParagraph, beginsParagraph, readText, finish } = rules
-  let heading: Html.Element | undefined
+  const { titles, leftOut, endsParagraph, beginsParagraph, readText, finish } = rules
+  let hasTitle = false
   let title = ''
   let text = ''
   const read = (node: Html.Node): void => {
@@ -184,8 +192,8 @@ function readPage(source: string, usualTitle: string, rules: PageRules): ParsedC
     const tag = tree.isElementNode(node) ? html.getTagID(node.tagName) : undefined
     if (tag !== undefined && leftOut.has(tag)) return
     if (tag === TAG_ID.BR) text += '\n'
-    if (!heading && tree.isElementNode(node) && (tag === TAG_ID.H1 || tag === TAG_ID.H2)) {
-      heading = node
+    if (!hasTitle && tag !== undefined && titles.has(tag)) {
+      hasTitle = true
       const before = text
       text = ''
       node.childNodes.forEach(read)

@@ -210,12 +210,12 @@ const page = (body: string) =>
 
 function bookOf(
   pages: string[],
-  { items = '', spine = '', packagePath = 'OEBPS/book.opf', locked = '' } = {},
+  { items = '', spine = '', packagePath = 'OEBPS/book.opf', locked = '', role = '' } = {},
 ) {
   const pageItems = pages.map(
     (_, at) => `<item id="p${at}" href="text/p%20${at}.xhtml#a" media-type="application/xhtml+xml"/>`,
   )
-  const pageRefs = pages.map((_, at) => `<itemref idref="p${at}"/>`)
+  const pageRefs = pages.map((_, at) => `<itemref idref="p${at}" ${role}/>`)
   return archiveOf([
     { name: 'mimetype', content: 'application/epub+zip', method: 0 },
     {
@@ -273,6 +273,17 @@ test('a book that is handed over reads as it is seen, whatever its source looks 
       body: 'A boat\n\nAt night\n\nFerry\n\nA boat\n\n阿銀婆は、川を渡る。　「え」\nRain.',
     },
   ])
+})
+
+test('a book that is handed over is read with its notes, whatever a reader can do without', async () => {
+  const bytes = bookOf(['<h3>Notes</h3><p>Of the tide.</p>'], {
+    items:
+      '<item id="cover" href="cover.svg" media-type="image/svg+xml"/><item id="gone" href="gone.html" media-type="text/html"/>',
+    spine: '<itemref idref="cover"/><itemref idref="gone"/>',
+    role: 'linear="no"',
+  })
+  const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes, asSeen: true })
+  expect(chapters).toEqual([{ title: 'Notes', body: 'Of the tide.' }])
 })
 
 test('a book with locked fonts is read, and one with a locked page is not', async () => {

@@ -165,6 +165,17 @@ test('of words that are kept nowhere nothing is offered again', () => {
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('')
 })
 
+test('where only the model may still have the words, "Retry" leaves their message where it is', async () => {
+  const start = vi.fn<AgentRunRegistry['start']>()
+  const failed = ended('r1', '', 'error')
+  const messages = [asked('m1', 'r1', RECEIVED_NOTICE)]
+  show({ messages, turns: turnsOf({ ...failed, items: [] }), runId: 'r1' }, { start })
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  await waitFor(() => expect(start).toHaveBeenCalled())
+  expect(start.mock.calls[0]![0]).toMatchObject({ content: 'Continue' })
+  expect(start.mock.calls[0]![0]).not.toHaveProperty('replaceMessageId')
+})
+
 test('a conversation that could not be read can be asked for again', () => {
   const ensureSession = vi.fn(async () => {})
   show({ reading: 'failed' }, { ensureSession })

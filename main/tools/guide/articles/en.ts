@@ -462,7 +462,7 @@ export const en: Articles = [
         intro: 'Each conversation has an approval mode. A new one asks before every change.',
         steps: [
           'Open the {ai.assistant.agentMode.title} below your message.',
-          '{ai.assistant.agentMode.manual} shows you every change first; only the story records of chapters in an approved plan are written by themselves. {ai.assistant.agentMode.auto} writes changes without asking, but still asks before it deletes something.',
+          '{ai.assistant.agentMode.manual} shows you every change first; only the story records of chapters in an approved plan are written by themselves. {ai.assistant.agentMode.auto} writes changes to the novel without asking, but still asks before it deletes something or changes the story pitch, memories or skills.',
           'What you have allowed for good on a card stands in the same menu, with {ai.assistant.agentMode.askAgain} to take it back.',
         ],
       },

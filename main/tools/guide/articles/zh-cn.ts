@@ -442,7 +442,7 @@ export const zhCN: Articles = [
         intro: '每个会话都有审批模式。新会话每次修改前都会先问。',
         steps: [
           '打开消息下方的{ai.assistant.agentMode.title}。',
-          '{ai.assistant.agentMode.manual}会把每次改动先给你看，只有已批准计划里各章的故事记录会直接写入；{ai.assistant.agentMode.auto}直接改，但删除内容前仍会问你。',
+          '{ai.assistant.agentMode.manual}会把每次改动先给你看，只有已批准计划里各章的故事记录会直接写入；{ai.assistant.agentMode.auto}直接改作品，但删除内容，或改动立项企划、记忆和技能前，仍会问你。',
           '你在卡片上选过始终允许的操作，也列在这个菜单里，按{ai.assistant.agentMode.askAgain}即可收回。',
         ],
       },

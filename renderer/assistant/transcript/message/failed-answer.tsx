@@ -1,11 +1,12 @@
 import { useNavigate } from '@tanstack/react-router'
 import { RUN_ERRORS, type RunErrorCode } from '../../../../shared/assistant/run-errors.ts'
 import type { AssistantTurn } from '../../../../shared/assistant/turn/index.ts'
+import { RECEIVED_NOTICE } from '../../../../shared/research/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { ErrorState, useAction, useTranslation } from '../../../shell/index.ts'
 import { useModelChoice } from '../../composer/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
-import { authoredParts } from '../navigator/authored-turns.ts'
+import { authoredParts, messageText } from '../navigator/authored-turns.ts'
 import { leftBehindBy } from './interrupted-notice.tsx'
 import { useResend } from './use-resend.ts'
 
@@ -49,7 +50,10 @@ export function FailedAnswer({ turn, isLatest, ...conversation }: FailedAnswerPr
   )
 }
 
-/** Where something was said or done already, the next answer goes on from there; otherwise the same is asked again. */
+/**
+ * Where something was said or done already, the next answer goes on from there; otherwise the same is asked again. Words of
+ * which only a notice is kept can't be: the model may still have them, as long as their message stays.
+ */
 function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLatest'>) {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
@@ -61,7 +65,8 @@ function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLates
   )
   const hasBegun = turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
   const attempt = useAction(async () => {
-    if (!hasBegun && question) return resend(question, authoredParts(question))
+    if (!hasBegun && question && messageText(question) !== RECEIVED_NOTICE)
+      return resend(question, authoredParts(question))
     const content = t('ai.assistant.work.goOn')
     return registry.start({ sessionId, content, language: lang, model: await models.whenKnown() })
   }, 'ai.assistant.composer.sendFailed')

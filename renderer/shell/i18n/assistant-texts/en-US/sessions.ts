@@ -30,7 +30,8 @@ export const sessions = {
   'ai.assistant.agentMode.manualDesc':
     'You see each change and approve it before it is written. Only the story records of planned chapters are written without asking.',
   'ai.assistant.agentMode.auto': 'Auto',
-  'ai.assistant.agentMode.autoDesc': 'Changes are written without asking. Deleting still asks.',
+  'ai.assistant.agentMode.autoDesc':
+    'Changes to the novel are written without asking. Deleting still asks, and so do changes to the story pitch, memories and skills.',
   'ai.assistant.agentMode.loadFailed': 'The approval mode could not be read.',
   'ai.assistant.agentMode.persistFailed': 'The approval mode was not saved.',
   'ai.assistant.noModel.configureTitle': 'A model is missing',

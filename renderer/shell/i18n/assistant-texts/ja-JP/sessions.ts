@@ -30,7 +30,8 @@ export const sessions = {
   'ai.assistant.agentMode.manualDesc':
     '変更のたびに内容を見せ、承認されてから書き込みます。執筆計画にある章の物語の記録だけは、確認なしで書き込みます。',
   'ai.assistant.agentMode.auto': '自動',
-  'ai.assistant.agentMode.autoDesc': '確認せずに書き込みます。削除などは引き続き確認します。',
+  'ai.assistant.agentMode.autoDesc':
+    '作品への変更は確認せずに書き込みます。削除と、企画書・記憶・スキルの変更は引き続き確認します。',
   'ai.assistant.agentMode.loadFailed': '承認モードを読み込めませんでした。',
   'ai.assistant.agentMode.persistFailed': '承認モードを保存できませんでした。',
   'ai.assistant.noModel.configureTitle': 'モデルがまだありません',

@@ -30,7 +30,8 @@ export const sessions = {
   'ai.assistant.agentMode.manualDesc':
     '변경할 때마다 먼저 보여 주고, 승인하면 반영합니다. 집필 계획에 있는 회차의 이야기 기록만 묻지 않고 씁니다.',
   'ai.assistant.agentMode.auto': '자동',
-  'ai.assistant.agentMode.autoDesc': '묻지 않고 반영합니다. 삭제 같은 작업은 계속 묻습니다.',
+  'ai.assistant.agentMode.autoDesc':
+    '작품의 변경은 묻지 않고 반영합니다. 삭제하거나 기획안, 메모리, 스킬을 바꿀 때는 계속 묻습니다.',
   'ai.assistant.agentMode.loadFailed': '승인 모드를 읽지 못했습니다.',
   'ai.assistant.agentMode.persistFailed': '승인 모드를 저장하지 못했습니다.',
   'ai.assistant.noModel.configureTitle': '모델이 필요합니다',

@@ -29,7 +29,8 @@ export const sessions = {
   'ai.assistant.agentMode.manualDesc':
     'ให้คุณดูทุกการแก้ไข และเขียนลงเมื่อคุณอนุมัติเท่านั้น ยกเว้นบันทึกเรื่องของตอนในแผนการเขียน ซึ่งเขียนลงโดยไม่ถาม',
   'ai.assistant.agentMode.auto': 'อัตโนมัติ',
-  'ai.assistant.agentMode.autoDesc': 'เขียนการแก้ไขโดยไม่ถาม แต่ยังถามก่อนลบ',
+  'ai.assistant.agentMode.autoDesc':
+    'เขียนการแก้ไขในนิยายโดยไม่ถาม แต่ยังถามก่อนลบ และก่อนแก้แนวคิดเรื่อง ความจำ และทักษะ',
   'ai.assistant.agentMode.loadFailed': 'อ่านโหมดการอนุมัติไม่สำเร็จ',
   'ai.assistant.agentMode.persistFailed': 'บันทึกโหมดการอนุมัติไม่สำเร็จ',
   'ai.assistant.noModel.configureTitle': 'ยังขาดโมเดล',

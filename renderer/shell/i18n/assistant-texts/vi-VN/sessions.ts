@@ -30,7 +30,8 @@ export const sessions = {
   'ai.assistant.agentMode.manualDesc':
     'Cho bạn xem từng thay đổi và chỉ ghi khi bạn duyệt. Riêng ghi chép truyện của chương trong kế hoạch được ghi mà không hỏi.',
   'ai.assistant.agentMode.auto': 'Tự động',
-  'ai.assistant.agentMode.autoDesc': 'Ghi thay đổi mà không hỏi. Việc xóa vẫn hỏi trước.',
+  'ai.assistant.agentMode.autoDesc':
+    'Ghi thay đổi trong tác phẩm mà không hỏi. Vẫn hỏi khi xóa, hoặc khi thay đổi ý tưởng truyện, bộ nhớ và kỹ năng.',
   'ai.assistant.agentMode.loadFailed': 'Không đọc được chế độ phê duyệt.',
   'ai.assistant.agentMode.persistFailed': 'Chưa lưu được chế độ phê duyệt.',
   'ai.assistant.noModel.configureTitle': 'Còn thiếu một mô hình',

@@ -28,7 +28,8 @@ export const sessions = {
   'ai.assistant.agentMode.manualDesc':
     '每次改动都先给你看，你同意了才写进作品。只有计划内章节的故事记录会直接写入。',
   'ai.assistant.agentMode.auto': '自动',
-  'ai.assistant.agentMode.autoDesc': '直接改，不再询问。删除之类的操作仍会先问你。',
+  'ai.assistant.agentMode.autoDesc':
+    '直接改作品，不再询问。删除内容，或改动立项企划、记忆和技能时，仍会先问你。',
   'ai.assistant.agentMode.loadFailed': '无法读取审批模式。',
   'ai.assistant.agentMode.persistFailed': '审批模式没有保存。',
   'ai.assistant.noModel.configureTitle': '还差一个模型',
