@@ -480,7 +480,7 @@ test('the assistant hears of templates that its list leaves out, and finds them 
   expect(found).not.toHaveProperty('limitation')
 })
 
-test('a conversation that is recorded keeps what is said, until it reads a book', async () => {
+test('a conversation that is recorded keeps what is said, until it reads a page or a book', async () => {
   const { logsPath } = localDataPaths()
   const control = join(logsPath, 'harness-diagnostics-control.json')
   const lease = { id: crypto.randomUUID(), sessionId: talk.sessionId, includeChildren: true }
@@ -500,6 +500,16 @@ test('a conversation that is recorded keeps what is said, until it reads a book'
   await talk.send('Good morning.', { text: ['The quay is empty.'] })
   expect(await talk.settled()).toBe('completed')
   expect(await recorded()).toContain('The quay is empty.')
+
+  await talk.send(
+    'What does the page say?',
+    { calls: [{ name: 'web_fetch', args: { url: 'x' } }] },
+    { text: ['Nothing.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  await talk.send('And what do you make of it?', { text: ['Ask the gulls.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(await recorded()).toContain('research_material_bodies_omitted')
 
   await bringBook()
   await talk.send('/deconstruct', { calls: [readChapter(1)] }, { text: [SENTENCE] })

@@ -2,6 +2,8 @@ import { mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
+import { StreamAdmissionError } from '../../models/index.ts'
+import { OutboundUrlError } from '../../network/index.ts'
 import { type Env, systemEnv } from '../../runtime/index.ts'
 import { DiagnosticArchive } from './archive.ts'
 import { DiagnosticCaptureControl } from './control.ts'
@@ -137,11 +139,16 @@ test('a request that is stopped, or reaches nobody, fails as it would unseen', a
   const read = answer.text()
   stop.abort(new Error('Enough.'))
   await expect(read).rejects.toThrow('Enough.')
-  const lost = Object.assign(new Error('fetch failed'), { cause: { code: 'ECONNREFUSED' } })
-  await expect(recorder.wrapFetch(() => Promise.reject(lost))('http://model')).rejects.toBe(lost)
+  const lost = new OutboundUrlError('NETWORK_FAILED', '', { cause: { code: 'ECONNREFUSED' } })
+  const late = new StreamAdmissionError('provider_response_time_limit')
+  for (const [error, signal] of [[lost], [late, AbortSignal.abort(late)]] as const)
+    await expect(recorder.wrapFetch(() => Promise.reject(error))('http://model', { signal })).rejects.toBe(
+      error,
+    )
   expect((await recorder.export()).requests).toMatchObject([
     { outcome: 'cancelled' },
     { outcome: 'error', errorCode: 'ECONNREFUSED' },
+    { outcome: 'error', errorCode: 'provider_response_time_limit' },
   ])
 })
 

@@ -25,6 +25,8 @@ interface RequestRecord {
   errorCode?: string | number
 }
 
+type RequestEnd = Pick<RequestRecord, 'outcome' | 'errorCode'>
+
 type Phase = 'normalized' | 'executed' | 'terminal'
 
 interface DiagnosticEvent {
@@ -100,6 +102,8 @@ const DATA = new Set([
 ])
 const MAX_DATA_TEXT = 500
 const DONE = '[DONE]'
+/** Behind that there may be the ends of its line and of its event. */
+const TAIL_BYTES = DONE.length + 4
 /** For everything in a file but requests and events. */
 const ENVELOPE_BYTES = 1536
 
@@ -150,10 +154,10 @@ export class DiagnosticRecorder {
         request.status = response.status
         request.contentType = contentTypeOf(response)
         if (response.body) return new Response(this.#watched(response.body, request, init), response)
-        this.#settle(request, init, 'eof')
+        this.#settle(request, init, { outcome: 'eof' })
         return response
       } catch (error) {
-        this.#settle(request, init, init?.signal?.aborted ? 'cancelled' : 'error', error)
+        this.#settle(request, init, failureOf(error, init?.signal))
         throw error
       }
     }
@@ -261,23 +265,23 @@ export class DiagnosticRecorder {
           try {
             const { done, value } = await reader.read()
             if (done) {
-              this.#settle(request, init, 'eof')
+              this.#settle(request, init, { outcome: 'eof' })
               return controller.close()
             }
             request.firstPieceMs ??= this.#elapsedMs()
             request.responsePieces++
             request.responseBytes += value.length
             if (this.#mayKeep()) this.#texts.keepPiece(request.id, value)
-            end = Buffer.concat([end, value]).subarray(-DONE.length - 4)
+            end = Buffer.concat([end, value.subarray(-TAIL_BYTES)]).subarray(-TAIL_BYTES)
             controller.enqueue(value)
           } catch (error) {
-            this.#settle(request, init, init?.signal?.aborted ? 'cancelled' : 'error', error)
+            this.#settle(request, init, failureOf(error, init?.signal))
             controller.error(error)
           }
         },
         cancel: (reason) => {
           // Nobody reads on behind the last line.
-          this.#settle(request, init, end.includes(DONE) ? 'eof' : 'cancelled')
+          this.#settle(request, init, { outcome: end.includes(DONE) ? 'eof' : 'cancelled' })
           return reader.cancel(reason)
         },
       },
@@ -285,16 +289,9 @@ export class DiagnosticRecorder {
     )
   }
 
-  #settle(
-    request: RequestRecord,
-    init: RequestInit | undefined,
-    outcome: RequestRecord['outcome'],
-    error?: unknown,
-  ): void {
+  #settle(request: RequestRecord, init: RequestInit | undefined, end: RequestEnd): void {
     if (request.outcome !== 'open') return
-    request.outcome = outcome
-    request.endedMs = this.#elapsedMs()
-    if (outcome === 'error') request.errorCode = describeErrorMetadata(error).code
+    Object.assign(request, end, { endedMs: this.#elapsedMs() })
     // The first word had to come first.
     this.#measure(request, init?.body)
   }
@@ -325,6 +322,16 @@ export class DiagnosticRecorder {
   #elapsedMs(): number {
     return Math.round(this.#env.monotonic() - this.#began)
   }
+}
+
+/** A time limit and a lost connection end a request through its signal, too. They have a name for it, and an author who stops it has none. */
+function failureOf(error: unknown, signal: AbortSignal | null | undefined): RequestEnd {
+  const reason: unknown = signal?.aborted ? signal.reason : error
+  // The way out wraps what has gone wrong in an error of its own.
+  const { code } = describeErrorMetadata((reason instanceof Error && reason.cause) || reason)
+  return signal?.aborted && typeof code !== 'string'
+    ? { outcome: 'cancelled' }
+    : { outcome: 'error', errorCode: code }
 }
 
 function contentTypeOf({ headers }: Response): RequestRecord['contentType'] {

@@ -77,7 +77,7 @@ export class Redactor {
     for (const [index, line] of lines.entries()) {
       const event = line.startsWith('data:') ? parsedJson(line.slice('data:'.length)) : undefined
       if (isRecord(event)) events.set(index, event)
-      else lines[index] = this.#texts([line])[0]!
+      else if (line) lines[index] = this.#texts([line])[0]!
       await pause()
     }
     const copies = this.values([...events.values()])
@@ -128,13 +128,16 @@ export class Redactor {
         mark,
       })),
     )
-    // The text was cut, or the answer broke off, in the middle of a key.
-    for (const secret of this.#secrets)
+    // The text was cut, or the answer broke off, in the middle of a key: then that holds its last letters.
+    const end = text.slice(-MIN_KEY)
+    for (const secret of this.#secrets) {
+      if (end.length < MIN_KEY || !secret.includes(end)) continue
       for (let length = secret.length - 1; length >= MIN_KEY; length--)
         if (text.endsWith(secret.slice(0, length))) {
           found.push({ from: text.length - length, to: text.length, mark: REDACTED })
           break
         }
+    }
     return found
   }
 }

@@ -2,6 +2,7 @@ import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import type { RunEventType } from '../../../shared/assistant/run-events.ts'
 import { DEFAULT_STREAM_ADMISSION } from '../../models/index.ts'
 import {
+  type Connection,
   type LocalDatabase,
   localDataPaths,
   logErrorMetadata,
@@ -26,6 +27,8 @@ interface RunCapture {
   id: string
   recorder: DiagnosticRecorder
   archive: DiagnosticArchive
+  /** One after another, so that the latest state stays. */
+  saved: Promise<void>
 }
 
 /** Of runs that have not ended. One that waits for its author goes on in the same file. */
@@ -54,6 +57,7 @@ function begin(database: LocalDatabase, run: AssistantRun, toolBundleHash: strin
   const parentId = database.read((db) =>
     db.prepare('SELECT parent_session_id FROM ai_assistant_sessions WHERE id = ?').pluck().get(sessionId),
   ) as string | null
+  let hasBorrowed: boolean | undefined
   const recorder = new DiagnosticRecorder({
     identity: { runId, providerId, modelId, apiMode },
     versions: {
@@ -64,20 +68,27 @@ function begin(database: LocalDatabase, run: AssistantRun, toolBundleHash: strin
       defaultStreamAdmission: DEFAULT_STREAM_ADMISSION,
     },
     isRecorded: () => control.permission(sessionId, parentId) !== null,
-    seesBorrowedWords: () => database.read((db) => assistantPorts.seesBorrowedWords(db, runId)),
+    seesBorrowedWords: () =>
+      database.read(
+        (db) =>
+          (hasBorrowed ??= repeatsBorrowedWords(db, sessionId)) ||
+          assistantPorts.seesBorrowedWords(db, runId),
+      ),
     secrets: () => [authService().getAccessToken()],
   })
   const id = `capture-${runId}-${systemEnv.uuid().slice(0, 8)}`
-  const capture = { id, recorder, archive: new DiagnosticArchive(paths) }
+  const capture = { id, recorder, archive: new DiagnosticArchive(paths), saved: Promise.resolve() }
   captures.set(runId, capture)
-  // If the program ends before the run does, this is what is left.
-  save(capture, (artifact) => ({
-    ...artifact,
-    incomplete: true,
-    omissions: [...artifact.omissions, 'capture_not_finalized'],
-  }))
+  save(capture, unfinished)
   return capture
 }
+
+/** If the program ends before the run does, this is what is left. */
+const unfinished = (artifact: DiagnosticArtifact): DiagnosticArtifact => ({
+  ...artifact,
+  incomplete: true,
+  omissions: [...artifact.omissions, 'capture_not_finalized'],
+})
 
 const PHASES: Partial<Record<RunEventType, Parameters<DiagnosticRecorder['record']>[0]>> = {
   tool_call_started: 'normalized',
@@ -93,6 +104,16 @@ const PHASES: Partial<Record<RunEventType, Parameters<DiagnosticRecorder['record
 
 /** They bring words of others, which the requests that follow repeat. */
 const BORROWING_TOOLS = ['read_research_source', 'web_fetch']
+
+/** Earlier messages of the conversation have brought them. */
+const repeatsBorrowedWords = (connection: Connection, sessionId: string): boolean =>
+  connection
+    .prepare(
+      `SELECT EXISTS (SELECT 1 FROM ai_assistant_message_parts
+         WHERE session_id = ? AND tool_name IN (SELECT value FROM json_each(?)))`,
+    )
+    .pluck()
+    .get(sessionId, JSON.stringify(BORROWING_TOOLS)) === 1
 
 /** Takes in what the journal tells of a run, and writes the file when that has ended. */
 export function recordRunDiagnosticEvent({ runId, eventType, payload }: AssistantRunEvent): void {
@@ -110,17 +131,18 @@ export function recordRunDiagnosticEvent({ runId, eventType, payload }: Assistan
 /** For a run that waits: whoever wants to know why finds all that has happened until now. */
 export function keepDiagnostics(runId: string): void {
   const capture = captures.get(runId)
-  if (capture) save(capture)
+  if (capture) save(capture, unfinished)
 }
 
 function save(
-  { id, recorder, archive }: RunCapture,
+  capture: RunCapture,
   as: (artifact: DiagnosticArtifact) => DiagnosticArtifact = (artifact) => artifact,
 ): void {
-  const task = recorder
-    .export()
+  const { id, recorder, archive } = capture
+  const task = (capture.saved = capture.saved
+    .then(() => recorder.export())
     .then((artifact) => archive.save(id, as(artifact)))
-    .catch((error: unknown) => logErrorMetadata('[assistant] Diagnostics could not be kept', error))
+    .catch((error: unknown) => logErrorMetadata('[assistant] Diagnostics could not be kept', error)))
   saves.add(task)
   void task.finally(() => saves.delete(task))
 }

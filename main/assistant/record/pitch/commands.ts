@@ -120,6 +120,7 @@ export function takeOnNovel(
        WHERE id = ?`,
     )
     .run(name !== null && MAKES_NOVEL.has(name) ? null : name, projectId, env.now(), sessionId)
+  // A conversation may well have made its novel without a pitch.
   consumeIntoProject(connection, { sessionId, projectId }, env)
 }
 
@@ -163,11 +164,7 @@ export function completeCreateNovelCommand(
     const { name, projectId } = requireState(connection, sessionId)
     if (name === null) throw conflict(sessionId, 'active command to complete.')
     if (projectId === null) throw conflict(sessionId, 'pending project to complete the create-novel command.')
-    connection
-      .prepare('UPDATE ai_assistant_sessions SET active_command = NULL, updated_at = ? WHERE id = ?')
-      .run(env.now(), sessionId)
-    // A conversation may well have made its novel without a pitch.
-    consumeIntoProject(connection, { sessionId, projectId }, env)
+    takeOnNovel(connection, sessionId, projectId, env)
     return requireSession(connection, sessionId)
   })
 }

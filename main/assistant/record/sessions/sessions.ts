@@ -173,11 +173,14 @@ export function setSessionModel(
 /** Its server doesn't know it, perhaps for a letter. No other server hears of the conversation for that. */
 export function forgetSessionModel(
   connection: Connection,
-  { sessionId, modelId }: { sessionId: string; modelId: string },
+  { sessionId, providerId, modelId }: ModelChoice & { sessionId: string },
 ): void {
   connection
-    .prepare('UPDATE ai_assistant_sessions SET model_id = NULL WHERE id = ? AND model_id = ?')
-    .run(sessionId, modelId)
+    .prepare(
+      `UPDATE ai_assistant_sessions SET model_id = NULL
+       WHERE id = ? AND model_provider_id = ? AND model_id = ?`,
+    )
+    .run(sessionId, providerId, modelId)
 }
 
 /** Keeps the conversation among those in use. */
