@@ -18,10 +18,10 @@ export function parsedRecord(json: string | null): Record<string, unknown> {
 }
 
 /** The entries of a stored list, likewise. */
-export function parsedList(json: string | null): unknown[] {
-  const value = parsedJson(json ?? '[]')
-  return Array.isArray(value) ? value : []
-}
+export const parsedList = (json: string | null): unknown[] => listOf(parsedJson(json ?? '[]'))
+
+/** The entries of a value that should be a list. */
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** One text for equal values, whatever the order of their members: lists in order, keys sorted, nothing that is absent. */
 export function stableStringify(value: unknown): string {

@@ -1,5 +1,5 @@
 import type { RewriteRequest } from '../../shared/rewriting/index.ts'
-import type { AssetType } from '../../shared/story/index.ts'
+import { ASSET_OWN_TEXTS, type AssetType } from '../../shared/story/index.ts'
 import { refusal } from '../ipc/index.ts'
 import {
   beforePlace,
@@ -132,17 +132,10 @@ function findAssets(connection: Connection, request: RewriteRequest) {
     .map(({ asset }) => asset)
 }
 
-const DETAILS: Partial<Record<AssetType, AssetDetail['kind']>> = {
-  character: 'taboos',
-  location: 'travelNotes',
-  item: 'limitations',
-  rule: 'exceptions',
-}
-
 /** What an asset never does or can't do: a rewrite must not break it. */
 function readDetail(connection: Connection, assetId: string, type: AssetType): AssetDetail | '' {
-  const kind = DETAILS[type]
-  if (!kind) return ''
+  const kind = ASSET_OWN_TEXTS[type]
+  if (!kind || kind === 'occurredAtText') return ''
   const { detail } = getTypedDetail(connection, assetId, type)
   const text = (detail as Partial<Record<AssetDetail['kind'], string | null>> | null)?.[kind]?.trim()
   return text ? { kind, text } : ''

@@ -1,4 +1,4 @@
-import { parsedJson } from '../json.ts'
+import { listOf, parsedJson } from '../json.ts'
 import { asObject } from './tool-input/repair.ts'
 
 /** Questions that the assistant asks its author, as the run stores them and the pages show them. */
@@ -62,5 +62,4 @@ export function normalizeAskAnswers(value: unknown, questions: readonly AskQuest
   })
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

@@ -5,6 +5,17 @@ import type { RelationSummary, SourceChapter } from './ledger.ts'
 export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 'event', 'custom'] as const
 export type AssetType = (typeof ASSET_TYPES)[number]
 
+/** The one text that only assets of this kind have. */
+export const ASSET_OWN_TEXTS: Partial<
+  Record<AssetType, 'taboos' | 'travelNotes' | 'limitations' | 'exceptions' | 'occurredAtText'>
+> = {
+  character: 'taboos',
+  location: 'travelNotes',
+  item: 'limitations',
+  rule: 'exceptions',
+  event: 'occurredAtText',
+}
+
 /** As the models are told; pages have their own texts. */
 export const ASSET_TYPE_LABELS: Record<AssetType, string> = {
   character: '人物',

@@ -1,24 +1,11 @@
 import { isRecord } from '../json.ts'
+import { ASSET_OWN_TEXTS } from '../story/index.ts'
 import { placed, TemplateError, type TemplatePath } from './faults.ts'
 import { holdsDirective, isTemplateName, templateReferences } from './language.ts'
 import { hasTemplateProducts, listTemplateAssets } from './products.ts'
-import {
-  TEMPLATE_ASSET_GROUPS,
-  type TemplateAsset,
-  type TemplateSection,
-  type TemplateStructure,
-} from './schema.ts'
+import { TEMPLATE_ASSET_GROUPS, type TemplateSection, type TemplateStructure } from './schema.ts'
 
 // What of a template belongs together. Everything here throws the first fault that it finds.
-
-/** Fields that only assets of one kind have. */
-const OWNERS = {
-  taboos: 'character',
-  limitations: 'item',
-  exceptions: 'rule',
-  travelNotes: 'location',
-  occurredAtText: 'event',
-} as const satisfies Partial<Record<keyof TemplateAsset, TemplateAsset['type']>>
 
 interface Names {
   parameters: ReadonlySet<string>
@@ -84,8 +71,8 @@ function checkAssets(structure: TemplateStructure): void {
     if (place.asset.type !== TEMPLATE_ASSET_GROUPS[place.group].type)
       fail('assetType', {}, pathOf(place, 'type'))
   for (const place of assets)
-    for (const [field, type] of Object.entries(OWNERS))
-      if (place.asset[field as keyof typeof OWNERS] !== undefined && place.asset.type !== type)
+    for (const [type, field] of Object.entries(ASSET_OWN_TEXTS))
+      if (place.asset[field] !== undefined && place.asset.type !== type)
         fail('assetField', { field, type }, pathOf(place, field))
 }
 

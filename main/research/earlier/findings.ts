@@ -1,4 +1,4 @@
-import { parsedRecord } from '../../../shared/json.ts'
+import { listOf, parsedRecord } from '../../../shared/json.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { type Finding, findingsIn, listWorkingNotes } from './working-notes.ts'
@@ -28,7 +28,7 @@ function listCompleted(connection: Connection, taskId: string): CompletedFinding
     // The draft of a group has the ids, in the order of its notes.
     const { findings } = parsedRecord((groupId && drafts.get(groupId)) || null)
     const found = findingsIn(notes)
-    return (Array.isArray(findings) ? (findings as unknown[]) : []).flatMap((entry, findingIndex) => {
+    return listOf(findings).flatMap((entry, findingIndex) => {
       const id = typeof entry === 'string' ? entry : (entry as { id?: unknown } | null)?.id
       return typeof id === 'string' ? { id, noteId, findingIndex, finding: found[findingIndex] } : []
     })

@@ -1,4 +1,4 @@
-import { parsedList, parsedRecord } from '../../../shared/json.ts'
+import { listOf, parsedRecord } from '../../../shared/json.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { registerLeftTexts } from '../../tools/index.ts'
 import { findingsIn, listUnits, listWorkingNotes, type WorkingNote } from './working-notes.ts'
@@ -47,7 +47,7 @@ function partOf({ unitIds, notes }: WorkingNote, titles: ReadonlyMap<string, str
   const found = findingsIn(notes).flatMap((finding) =>
     finding ? [finding.title, finding.content].filter(Boolean).join(': ') : [],
   )
-  const open = [unresolved, counterEvidence].flatMap((list) => parsedList(JSON.stringify(list ?? [])))
+  const open = [unresolved, counterEvidence].flatMap(listOf)
   const lines = [...found, ...open].map((line) => `- ${String(line)}`).join('\n')
   const said = [summary, lines].filter(Boolean)
   const heading = [...new Set(unitIds.flatMap((id) => titles.get(id) ?? []))].join(', ')

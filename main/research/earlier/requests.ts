@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { parsedList, parsedRecord, isRecord } from '../../../shared/json.ts'
+import { isRecord, listOf, parsedRecord } from '../../../shared/json.ts'
 import { type ReadingPlanPage } from '../../../shared/research/index.ts'
 import { listRunEvents } from '../../assistant/record/index.ts'
 import { answer } from '../../ipc/index.ts'
@@ -55,8 +55,6 @@ export function readDeconstructionPlan(
       .map(({ id: chapterId, ordinal, title, available }) => ({ id: chapterId, ordinal, title, available })),
   }
 }
-
-const listOf = (value: unknown): unknown[] => parsedList(JSON.stringify(value ?? []))
 
 interface Place {
   taskId: string

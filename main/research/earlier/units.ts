@@ -1,4 +1,4 @@
-import { parsedList, parsedRecord } from '../../../shared/json.ts'
+import { listOf, parsedRecord } from '../../../shared/json.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
@@ -57,7 +57,7 @@ function readPlan(connection: Connection, taskId: string): (ReadingPlan & Record
     .get(taskId) as string | null
   if (json === null) return null
   const plan = parsedRecord(json)
-  const ids = (name: keyof ReadingPlan) => parsedList(JSON.stringify(plan[name] ?? [])).map(String)
+  const ids = (name: keyof ReadingPlan) => listOf(plan[name]).map(String)
   return {
     ...plan,
     plannedChapterIds: ids('plannedChapterIds'),

@@ -1,4 +1,4 @@
-import { isRecord, parsedList, parsedRecord } from '../../../shared/json.ts'
+import { isRecord, listOf, parsedList, parsedRecord } from '../../../shared/json.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 
 // Earlier versions divided a book into units, handed them out in groups, and noted down what they found in each.
@@ -73,7 +73,7 @@ export function listWorkingNotes(
 
 /** By their places: whatever refers to a finding counts those that are damaged, too. */
 export const findingsIn = ({ findings }: Record<string, unknown>): (Finding | undefined)[] =>
-  (Array.isArray(findings) ? (findings as unknown[]) : []).map((finding) => {
+  listOf(findings).map((finding) => {
     if (!isRecord(finding)) return undefined
     const [title, content] = [finding.title, finding.content].map((text) =>
       typeof text === 'string' ? text : '',

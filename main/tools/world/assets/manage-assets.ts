@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { ChangedField } from '../../../../shared/assistant/index.ts'
 import {
   ASSET_IMPORTANCES,
+  ASSET_OWN_TEXTS,
   ASSET_TYPES,
   type AssetType,
   type AssetTypedDetail,
@@ -71,15 +72,6 @@ interface AssetIntent extends WorldIntent {
   items: (Item & { id?: string })[]
 }
 
-/** The one field that every kind of asset has beside its settings, if it has any. */
-const DETAIL_FIELDS: Partial<Record<AssetType, string>> = {
-  character: 'taboos',
-  location: 'travelNotes',
-  item: 'limitations',
-  rule: 'exceptions',
-  event: 'occurredAtText',
-}
-
 export const manageAssets = (scope: ToolScope) =>
   defineWorldTool<Input, AssetIntent>(scope, {
     description:
@@ -87,7 +79,7 @@ export const manageAssets = (scope: ToolScope) =>
     input,
     resolve(connection, { action, type, items }) {
       const projectId = resolveAgentProjectId(connection, scope)
-      if (items.some(({ detailText }) => isGiven(detailText)) && !DETAIL_FIELDS[type])
+      if (items.some(({ detailText }) => isGiven(detailText)) && !ASSET_OWN_TEXTS[type])
         throw new DocumentError('VALIDATION_FAILED', `${type} has no detailText field.`)
       const intent = { projectId, action, type }
       if (action === 'create') {
@@ -199,7 +191,7 @@ const detailOf = (
   detailText: string | null | undefined,
 ): AssetTypedDetailPatch | undefined =>
   isGiven(detailText)
-    ? ({ type, detail: { [DETAIL_FIELDS[type]!]: detailText } } as AssetTypedDetailPatch)
+    ? ({ type, detail: { [ASSET_OWN_TEXTS[type]!]: detailText } } as AssetTypedDetailPatch)
     : undefined
 
 /** What the card shows of an asset: all that is new, and beside it what it takes the place of. */
@@ -216,4 +208,4 @@ function fieldsOf(item: Item, type: AssetType, known?: StoredAsset): ChangedFiel
 }
 
 const storedDetail = (type: AssetType, { detail }: AssetTypedDetail): string =>
-  (detail as Record<string, string | null> | null)?.[DETAIL_FIELDS[type]!] ?? ''
+  (detail as Record<string, string | null> | null)?.[ASSET_OWN_TEXTS[type]!] ?? ''

@@ -1,6 +1,6 @@
 import type { ChangedField, ChangedThing, WorldChange } from '../../../../shared/assistant/index.ts'
 import { isRecord } from '../../../../shared/json.ts'
-import { ASSET_TYPES } from '../../../../shared/story/index.ts'
+import { ASSET_OWN_TEXTS, ASSET_TYPES } from '../../../../shared/story/index.ts'
 import { recordsOf, textOf } from '../result.ts'
 
 type Fields = Record<string, unknown>
@@ -89,26 +89,18 @@ function memoryOf(content: unknown): ChangedThing[] {
   return name ? [{ kind: 'memory', name, fields: [] }] : []
 }
 
-/** Each kind of asset has one text that only it has. */
-const OWN_DETAILS = {
-  taboos: 'character',
-  travelNotes: 'location',
-  limitations: 'item',
-  exceptions: 'rule',
-} as const
-
 function updatedAsset({ args, result }: Told): WorldChange[] {
   if (!textOf(args.assetId) && !textOf(result.name)) return []
-  const own = (Object.keys(OWN_DETAILS) as (keyof typeof OWN_DETAILS)[]).find((name) => textOf(args[name]))
-  const time = textOf(args.occurredAtText) ?? args.occurredAtSort
-  const kind = own ? OWN_DETAILS[own] : time === undefined ? 'custom' : 'event'
+  // A call named no kind; what it changed tells it.
+  const [type, own] = Object.entries(ASSET_OWN_TEXTS).find(([, field]) => textOf(args[field])) ?? []
+  const kind = kindOf(type ?? (args.occurredAtSort === undefined ? 'custom' : 'event'))
   const { name, tags, importance, supplementarySettings: notes } = args
   const fields = fieldsOf({
     name,
     tags: Array.isArray(tags) ? tags.filter(textOf).join(', ') : undefined,
     importance,
     notes,
-    detail: own ? args[own] : time,
+    detail: args[own ?? 'occurredAtSort'],
   })
   return [{ action: 'update', things: [{ kind, name: textOf(result.name) ?? '', fields }] }]
 }

@@ -1,17 +1,13 @@
 import type { ChangedThing, WorldChange } from '../../../../../shared/assistant/index.ts'
-import { ASSET_TYPES, type AssetDetail, type AssetType } from '../../../../../shared/story/index.ts'
+import {
+  ASSET_OWN_TEXTS,
+  ASSET_TYPES,
+  type AssetDetail,
+  type AssetType,
+} from '../../../../../shared/story/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
 import { getAsset } from '../../../../story/index.ts'
 import { draftField, type Fields, fieldsIn, idIn, recordsIn, type StoredDraft, textIn } from './draft.ts'
-
-/** Each kind of asset has one text that only it has. */
-const OWN: Partial<Record<AssetType, string>> = {
-  character: 'taboos',
-  location: 'travelNotes',
-  item: 'limitations',
-  rule: 'exceptions',
-  event: 'occurredAtText',
-}
 
 export function describeAssetDraft(connection: Connection, draft: StoredDraft): WorldChange {
   const given = fieldsIn(draft)
@@ -31,7 +27,7 @@ function newAsset(type: AssetType, { name, eventDetail, ...given }: Fields): Cha
 }
 
 function changedFields(type: AssetType, given: Fields, now?: AssetDetail | null) {
-  const own = OWN[type]
+  const own = ASSET_OWN_TEXTS[type]
   const known = (now?.typedDetail.detail ?? {}) as Fields
   const replaces = <T>(before: T) => (now ? { before } : undefined)
   return [
