@@ -55,10 +55,10 @@ test('each of two relationships on one line can be changed, and only those of th
   const said = async () => (await line.textContent())!.split(' · ').toSorted()
   const [, second] = (await line.textContent())!.split(' · ')
   expect(await said()).toEqual(['Enemy', 'Knows'])
-  // The words let the press through to the line.
-  await line.click({ force: true })
-  await graph.getByText('1 of 2').waitFor()
-  await line.click({ force: true })
+  // The words let the press through to the line, which moves at first, until all is in view.
+  const press = () => line.click({ force: true })
+  await expect.poll(() => press().then(() => graph.getByText('1 of 2').isVisible())).toBe(true)
+  await press()
   await graph.getByText('2 of 2').waitFor()
   await graph.getByRole('button', { name: 'Edit the relationship' }).click()
   await page.getByRole('combobox', { name: 'Relationship' }).fill('trusts')
