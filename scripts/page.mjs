@@ -24,7 +24,11 @@ export async function buildPage(entry) {
       cssCodeSplit: false,
       rolldownOptions: {
         input: entry,
-        output: { entryFileNames: '[name].js', assetFileNames: '[name][extname]' },
+        output: {
+          entryFileNames: '[name].js',
+          assetFileNames: '[name][extname]',
+          strictExecutionOrder: true,
+        },
       },
     },
   })

@@ -24,7 +24,7 @@ import {
   digestOf,
   discoverAgentSkills,
   findBundledAgentSkill,
-  shippedDigest,
+  SHIPPED_DIGEST,
   type ShippedSkill,
 } from './shipped-skills.ts'
 
@@ -34,13 +34,12 @@ const RETIRED = ['novel-pitch', 'hosted-serial', 'book-deconstruction', 'book-de
 /** Brings the shipped skills into an account, but only after they have changed: saving must not wait for it at each start. */
 export function seedBundledAgentSkills(connection: Connection, env: Env = systemEnv): void {
   try {
-    const digest = shippedDigest()
-    if (readSetting(connection, SETTING_KEYS.shippedSkills) === digest) return
+    if (readSetting(connection, SETTING_KEYS.shippedSkills) === SHIPPED_DIGEST) return
     runInTransaction(connection, () => {
       for (const id of RETIRED)
         if (findSkillRow(connection, id)?.source === 'built_in') removeSkillRow(connection, id)
       for (const skill of discoverAgentSkills()) seedSkill(connection, skill)
-      writeSetting(connection, SETTING_KEYS.shippedSkills, digest, env)
+      writeSetting(connection, SETTING_KEYS.shippedSkills, SHIPPED_DIGEST, env)
       noteChange(connection, null, 'skills')
     })
   } catch (error) {

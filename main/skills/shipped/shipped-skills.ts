@@ -35,11 +35,13 @@ const FILES = import.meta.glob<string>('../../../skills/builtin/**/*.md', {
   eager: true,
 })
 
-/** Changes with any of the texts. */
-export const shippedDigest = (): string =>
-  createHash('sha256')
-    .update(JSON.stringify([Object.entries(FILES), SHIPPED_NAMES]))
-    .digest('hex')
+/** Changes with any of the texts. Known beforehand, since the first save of a start waits for whoever asks. */
+export const SHIPPED_DIGEST = Object.entries(FILES)
+  .reduce(
+    (hash, [path, text]) => hash.update(`${path}\0${text.length}\0`).update(text),
+    createHash('sha256').update(JSON.stringify(SHIPPED_NAMES)),
+  )
+  .digest('hex')
 
 export const digestOf = (body: string): string => createHash('sha256').update(body).digest('hex')
 

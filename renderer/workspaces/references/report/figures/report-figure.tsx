@@ -30,10 +30,17 @@ export function ReportFigure({ title, legend, note, table, className, children }
   )
 }
 
-/** Never seen, and so never laid out. A long book has tens of thousands of values: they are written after the figure is there. */
+/** Never seen, and so never laid out. A long book has tens of thousands of values: they follow the figure, a row at a time. */
 function FigureValues({ title, table }: { title: string; table: FigureTable }) {
   const element = useRef<HTMLTableElement>(null)
-  useEffect(() => drawAside(() => element.current && writeValues(element.current, table)), [table])
+  useEffect(() => {
+    const rows = writeRows(element.current!, table)
+    const writeNext = () => {
+      if (!rows.next().done) stop = drawAside(writeNext)
+    }
+    let stop = drawAside(writeNext)
+    return () => stop()
+  }, [table])
   return (
     <div className="report-figure-table">
       <table ref={element}>
@@ -43,7 +50,7 @@ function FigureValues({ title, table }: { title: string; table: FigureTable }) {
   )
 }
 
-function writeValues(element: HTMLTableElement, { head, rows }: FigureTable): void {
+function* writeRows(element: HTMLTableElement, { head, rows }: FigureTable): Generator<void, void> {
   const heading = (name: string | number, scope: string) => {
     const cell = document.createElement('th')
     cell.scope = scope
@@ -58,6 +65,7 @@ function writeValues(element: HTMLTableElement, { head, rows }: FigureTable): vo
     .append(...head.map((name) => heading(name, 'col')))
   const body = element.createTBody()
   for (const [name = '', ...values] of rows) {
+    yield
     const row = body.insertRow()
     row.append(heading(name, 'row'))
     for (const value of values) row.insertCell().textContent = String(value)
