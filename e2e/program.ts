@@ -156,7 +156,12 @@ function isAlive(pid: number): boolean {
 }
 
 /** On the same machine, or the files that a test picks would have no paths. */
-const connect = (address: string) => chromium.connectOverCDP(address, { isLocal: true })
+async function connect(address: string): Promise<Browser> {
+  const browser = await chromium.connectOverCDP(address, { isLocal: true })
+  // What is waited for is there in a moment, unless the machine has other things to do.
+  for (const context of browser.contexts()) context.setDefaultTimeout(60_000)
+  return browser
+}
 
 /** The running program, driven through the DevTools port that it opens for tests. */
 export class Program {
@@ -204,6 +209,9 @@ export class Program {
     const expression = `(${String(use)})(window.quillVane, ${JSON.stringify(argument) ?? 'undefined'})`
     return this.page.evaluate(expression) as Promise<Result>
   }
+
+  /** What nobody has saved yet and the main process has all the same: it outlives whatever is killed. */
+  unsavedTexts = () => this.ask(async (api) => JSON.stringify(await api.listUnsavedTexts()))
 
   /** Signs in as `name` through the system's browser, making the account when there is none. */
   async signIn(name: string): Promise<void> {
@@ -262,7 +270,7 @@ export class Program {
     rmSync(portFile) // or the next browser might be looked for at the port of this one
     for (const pid of children) process.kill(pid, 'SIGKILL')
     await gone
-    const deadline = Date.now() + 20_000
+    const deadline = Date.now() + 60_000
     for (;;) {
       await new Promise((resolve) => setTimeout(resolve, 100))
       try {

@@ -31,7 +31,7 @@ function begin() {
     folder,
     start,
     said,
-    hasBegun: () => vi.waitFor(() => expect(said()).toBe('begin '), { timeout: 20_000 }),
+    hasBegun: () => vi.waitFor(() => expect(said()).toBe('begin '), { timeout: 60_000 }),
   }
 }
 

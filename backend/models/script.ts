@@ -22,6 +22,8 @@ export interface Answer {
   body?: unknown
   /** Before each piece. */
   pauseMs?: number
+  /** What has to be over before the first piece comes. */
+  after?: Promise<unknown>
   /** After so many pieces the connection breaks. */
   cutAfter?: number
   /** With `cutAfter`: the body ends in good order instead, as behind some proxies. */

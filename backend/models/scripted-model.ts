@@ -67,6 +67,7 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
         status: 200,
         headers: { 'content-type': 'text/event-stream', ...answer.headers },
         async *body(reader) {
+          await spoken.after
           yield* piecesOf(spoken, body, isResponses, reader)
           asked.answeredAt = performance.now()
           if (spoken.staysOpen) await new Promise((gone) => reader.addEventListener('abort', gone))

@@ -34,12 +34,6 @@ test('a message box answers what the author chose, and outlives a reload under i
     await box.waitFor()
     // The page's own code cannot answer for the author.
     await box.getByRole('button', { name: 'Cancel' }).evaluate((button: HTMLElement) => button.click())
-    if (process.env.SHOTS) {
-      for (const colorScheme of ['light', 'dark'] as const) {
-        await page.emulateMedia({ colorScheme })
-        await page.screenshot({ path: `/tmp/shots/box-${colorScheme}.png` })
-      }
-    }
     await answer()
     chosen.push(await asked)
     await box.waitFor({ state: 'detached' })
@@ -81,7 +75,6 @@ test('a message box stands alone before there is any window', async () => {
   await expect.poll(() => host.devtoolsAddress).toBeDefined()
   const { page } = await driven(host)
   await page.getByRole('alertdialog').waitFor()
-  if (process.env.SHOTS) await page.screenshot({ path: `/tmp/shots/alone.png` })
   expect(host.windows).toEqual([])
   await page.getByRole('button', { name: 'Try again' }).click()
   expect(await answer).toBe(1)
@@ -123,12 +116,6 @@ test('a save path is chosen before there is content, and touches no file', async
   await dialog.getByRole('button', { name: 'Drafts' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await dialog.getByRole('alert').getByText('already exists').waitFor()
-  if (process.env.SHOTS) {
-    for (const colorScheme of ['light', 'dark'] as const) {
-      await page.emulateMedia({ colorScheme })
-      await page.screenshot({ path: `/tmp/shots/save-${colorScheme}.png` })
-    }
-  }
   await dialog.getByRole('button', { name: 'Replace' }).click()
   expect(await taken).toBe(existing)
   expect(readFileSync(existing, 'utf8')).toBe('precious')

@@ -60,7 +60,7 @@ test('a newer version is fetched, found again by the next start as long as it is
   expect(await next.restore()).toMatchObject({ version: '1.10.0' })
   if (process.platform !== 'win32') {
     await next.install()
-    await vi.waitUntil(() => existsSync(installed) && readFileSync(installed, 'utf8') === 'done')
+    await expect.poll(() => existsSync(installed) && readFileSync(installed, 'utf8')).toBe('done')
   }
   const path = join(folder, 'larkspindle-1.10.0.sh')
   writeFileSync(path, INSTALLER.replace('done', 'dont'))

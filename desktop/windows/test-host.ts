@@ -50,6 +50,7 @@ export async function driven(host: ChromiumDesktopHost): Promise<{ browser: Brow
   const browser = await chromium.connectOverCDP(host.devtoolsAddress ?? '', { isLocal: true })
   onTestFinished(() => browser.close())
   const context = browser.contexts()[0]!
+  context.setDefaultTimeout(60_000)
   const page = context.pages()[0] ?? (await context.waitForEvent('page'))
   page.on('dialog', () => {}) // the host answers them; unheard they would be answered here
   return { browser, page }

@@ -6,19 +6,19 @@ const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.start()
-  program.page.setDefaultTimeout(60_000)
 })
 afterAll(() => computer.dispose())
 
 const title = (name: string) => program.page.getByRole('group', { name, exact: true })
 
-/** Where the tour has put the keyboard. */
+/** Where the tour has put the keyboard. In between the page itself has it, and all words are in that. */
 async function press(button: string): Promise<void> {
-  await expect
-    .poll(() =>
-      program.page.evaluate('document.activeElement?.ariaLabel || document.activeElement?.textContent'),
-    )
-    .toContain(button)
+  const focused = () =>
+    program.page.evaluate(() => {
+      const active = document.activeElement
+      return active?.matches('button, [role=menuitem]') ? active.ariaLabel || active.textContent : ''
+    })
+  await expect.poll(focused).toContain(button)
   await program.page.keyboard.press('Enter')
 }
 
@@ -30,13 +30,16 @@ test('the tour of the asset library leads to its end by the keyboard alone', asy
   await press('Next')
   await title('Make a new one').waitFor()
   await press('New asset')
-  await page.getByRole('menuitem', { name: 'Character' }).waitFor()
-  await page.keyboard.press('Enter')
+  await press('Character')
   await title('The name').waitFor()
   expect(await accessibilityFaultsOf(page)).toEqual([])
-  for (const step of ['The name', 'The kind', 'Core setting', 'Importance']) {
+  await press('Next')
+  // From word to word the keyboard stays where it is, for those who press it quickly.
+  const next = await page.evaluateHandle(() => document.activeElement)
+  for (const step of ['The kind', 'Core setting', 'Importance']) {
     await title(step).waitFor()
-    await press('Next')
+    expect(await next.evaluate((button) => button === document.activeElement)).toBe(true)
+    await page.keyboard.press('Enter')
   }
   // No novel is chosen, so there are no relations to speak of.
   await title('That is all').waitFor()
@@ -55,7 +58,7 @@ test('the tour of the skills goes on from the author’s own to those of others'
   await title('Write one of your own').waitFor()
   await press('New skill')
   await title('Write it yourself').waitFor()
-  await page.keyboard.press('Enter')
+  await press('Write it yourself')
   for (const step of ['Its command', 'Description', 'Where it works', 'What it can do', 'The text itself']) {
     await title(step).waitFor()
     await press('Next')

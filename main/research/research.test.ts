@@ -494,7 +494,7 @@ test('a conversation that is recorded keeps what is said, until it reads a page 
       const name = readdirSync(folder).find((file) => file.includes(talk.runId) && file.endsWith('.json'))
       return name ? readFileSync(join(folder, name), 'utf8') : ''
     }
-    await expect.poll(read, { timeout: 10_000 }).toContain('"terminal"')
+    await expect.poll(read).toContain('"terminal"')
     return read()
   }
   await talk.send('Good morning.', { text: ['The quay is empty.'] })

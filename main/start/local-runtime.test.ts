@@ -88,7 +88,7 @@ test('the next start finishes what a crash has left of deleting a novel forever'
 
   const next = await start()
   const novels = () => next.database.read((connection) => connection.prepare('SELECT id FROM projects').all())
-  await vi.waitFor(() => expect(novels()).toEqual([]), 10_000)
+  await expect.poll(novels).toEqual([])
   await next.database.closeGracefully(10_000)
 })
 
@@ -108,6 +108,6 @@ test('the next start numbers chapters by their volumes where an earlier version 
   const next = await start()
   const titles = () =>
     next.database.read((db) => db.prepare('SELECT title FROM chapters ORDER BY order_index').pluck().all())
-  await vi.waitFor(() => expect(titles()).toEqual(['Ebb', 'Flood']), 10_000)
+  await expect.poll(titles).toEqual(['Ebb', 'Flood'])
   await next.database.closeGracefully(10_000)
 })

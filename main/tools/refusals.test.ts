@@ -50,7 +50,7 @@ test('an edited message that is refused stops no answer', async () => {
   await talk.send('One', DONE)
   await talk.settled()
   const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
-  await talk.send('Two', LONG)
+  await talk.send('Two', { ...LONG, pauseMs: 60_000 })
   expect(await refusalOf(show(messages[0]!.id))).toContain('IMAGE_MODEL_REQUIRED')
   expect(await talk.status()).toBe('running')
 })

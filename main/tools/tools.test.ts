@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { z } from 'zod'
 import { executionSupervisor } from '../assistant/calls/index.ts'
@@ -129,7 +128,7 @@ test('reads of one answer run together, and what follows a write sees what it ha
   body = async (text, context) => {
     most = Math.max(most, ++running)
     if (text === 'write') await note(context, 'written')
-    else await pause(30)
+    else await expect.poll(() => most).toBe(3)
     running--
     return { notes: notes() }
   }

@@ -7,7 +7,6 @@ import {
 
 /** An author who decides one conflict after the other, taking both texts, until the program is killed. */
 const database = new LocalDatabase(process.argv[2]!)
-process.send!('begins')
 for (;;) {
   const [next] = database.read((connection) => listSyncConflicts(connection)).items
   if (!next) break
@@ -17,5 +16,6 @@ for (;;) {
     const mergedJson = JSON.stringify(Object.fromEntries(both))
     resolveSyncConflict(connection, { id, evidenceId, choice: 'merged', mergedJson })
   })
+  process.send!('decided')
 }
 database.close()

@@ -139,7 +139,7 @@ test('no answer begins while the program is about to go down, and none goes on u
   expect(server.requests.length).toBe(asked)
   hold.release()
   await expect
-    .poll(said, { timeout: 5000 })
+    .poll(said)
     .toMatchObject({ event: { payload: { text: expect.stringMatching(/^0 /) as string } } })
   expect(runtimeAdmissionGate.leasedKinds()).toEqual(['assistant_run'])
   await askAsPage('aiAssistantRunStop', { sessionId: 's' })

@@ -59,8 +59,7 @@ async function run(): Promise<string> {
     .runId
 }
 const summary = async () => (await askAsPage('aiAssistantRunSummariesList'))[0]!
-const until = (status: string, timeout = 20_000) =>
-  expect.poll(async () => (await summary()).status, { timeout }).toBe(status)
+const until = (status: string) => expect.poll(async () => (await summary()).status).toBe(status)
 const journal = (runId: string) =>
   askAsPage('aiAssistantRunJoin', { sessionId: 's', runId, afterSequence: 0 })
 
@@ -73,10 +72,10 @@ test('however often the line fails, there is one answer, with every word once', 
     { status: 503, headers: { 'retry-after': '1' } },
   ]
   const runId = await run()
-  await expect.poll(() => answers.length, { timeout: 10_000 }).toBe(0)
+  await expect.poll(() => answers.length).toBe(0)
   await new Promise((sent) => setTimeout(sent, 100))
   await server.close()
-  await expect.poll(async () => (await summary()).networkWaiting, { timeout: 10_000 }).toBe(true)
+  await expect.poll(async () => (await summary()).networkWaiting).toBe(true)
   answers = [{ text: [', and ', 'nobody saw it.'], usage: { input: 7, output: 3 } }]
   server = await startModelServer(script, port)
   await until('completed')
@@ -97,7 +96,7 @@ test('however often the line fails, there is one answer, with every word once', 
   expect(said.join('')).toBe('The ferry left at dawn, and nobody saw it.')
   const claims = events.filter(({ eventType }) => eventType === 'run_budget_claim')
   expect(claims).toHaveLength(1)
-}, 40_000)
+})
 
 test('a wrong key is named as such, and stands nowhere', async () => {
   answers = [{ status: 401, body: { error: { message: 'Incorrect key: $key' } } }]

@@ -79,7 +79,7 @@ beforeAll(async () => {
     boundary: { assertAccessible() {} },
   })
   const signedIn = account.browser.startFlow('google', 'login')
-  const page = await vi.waitUntil(() => opened, { timeout: 10_000 })
+  const page = await vi.waitUntil(() => opened, { timeout: 60_000 })
   account.browser.handleDeepLink(await answerInBrowser(page, { name: 'Lin', email: 'lin@example.com' }))
   await signedIn
   await listGatewayModelCatalog()

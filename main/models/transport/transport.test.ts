@@ -170,7 +170,7 @@ test('a call that has said nothing yet is repeated, and one that was cut within 
   expect(await ask()).toBe('Title')
   answers.push({ text: ['a', 'b'], cutAfter: 1 })
   await expect(ask()).rejects.toMatchObject({ code: 'provider_stream_incomplete', isPassing: true })
-}, 10_000)
+})
 
 test('a request to another machine ends with its connection; whoever waits asks again at once', async () => {
   const server = await serve(() => ({ text: ['a', 'b'], pauseMs: 60_000 }))
@@ -191,16 +191,12 @@ test('an answer beyond all measure is ended', async () => {
   const server = await serve(({ model }) =>
     model === 'long' ? { text: ['12345', '67890'] } : { text: ['a', 'b'], pauseMs: 1000 },
   )
-  const streamAdmission = {
-    maxToolDeclarations: 0,
-    maxToolArgumentBytes: 1,
-    maxResponseBytes: 8,
-    maxResponseDurationMs: 500,
-  }
-  for (const [model, code] of [
-    ['long', 'provider_response_size_limit'],
-    ['slow', 'provider_response_time_limit'],
+  const limits = { maxToolDeclarations: 0, maxToolArgumentBytes: 1, maxResponseBytes: 8 }
+  for (const [model, maxResponseDurationMs, code] of [
+    ['long', 60_000, 'provider_response_size_limit'],
+    ['slow', 500, 'provider_response_time_limit'],
   ] as const) {
+    const streamAdmission = { ...limits, maxResponseDurationMs }
     const credential = credentialFor(server.url, 'p', model)
     const answer = streamNovelText({ credential, messages: [CONVERSATION[0]!], streamAdmission })
     await expect(answer).rejects.toMatchObject({ name: 'StreamAdmissionError', code })

@@ -55,7 +55,7 @@ const settle = (id = chapterId) =>
     }),
   )
 const job = (id = chapterId) => read((db) => findLatestReviewJob(db, id))
-const ended = (id = chapterId) => vi.waitFor(() => expect(job(id)!.status).not.toBe('pending'), 10_000)
+const ended = (id = chapterId) => expect.poll(() => job(id)!.status).not.toBe('pending')
 const quotes = () => read((db) => listChapterFindings(db, chapterId)).map(({ quote }) => quote)
 const status = async (id = chapterId) => {
   const { plainText } = await requireChapterDocumentService().getLiveBody(id)
@@ -139,13 +139,13 @@ test('a chapter that is settled again while the model works has one set of issue
   talk.answers = [
     () => {
       again = settle()
-      return { ...says([named('Good evening'), named('said Wren')]), pauseMs: 200 }
+      return { ...says([named('Good evening'), named('said Wren')]), after: again }
     },
     says([named('Good evening')]),
   ]
   await settle()
   begin()
-  await vi.waitFor(() => expect(talk.server.requests).toHaveLength(2), 10_000)
+  await expect.poll(() => talk.server.requests).toHaveLength(2)
   await again
   await ended()
   expect(quotes()).toEqual(['Good evening'])
@@ -188,7 +188,7 @@ test('a chapter that is written on under its review is tried again once it rests
   talk.answers = [
     () => {
       written = authorWrites('She ran.')
-      return { ...says([named('Good evening')]), pauseMs: 100 }
+      return { ...says([named('Good evening')]), after: written }
     },
     says([]),
     says([named('Good evening')]),
@@ -204,7 +204,7 @@ test('a chapter that is written on under its review is tried again once it rests
   vi.setSystemTime(Date.now() + 6 * 60_000)
   await authorWrites('She came back.')
   begin()
-  await vi.waitFor(() => expect(job()!.updatedAt).toBeGreaterThan(Date.now() - 60_000), 10_000)
+  await expect.poll(() => job()!.updatedAt).toBeGreaterThan(Date.now() - 60_000)
   expect(talk.server.requests).toHaveLength(2)
   vi.setSystemTime(Date.now() + 6 * 60_000)
   begin()
@@ -216,7 +216,7 @@ test('an account can be left in the middle of a review, which is done when it is
   talk.answers = [{ ...says([]), pauseMs: 60_000 }, says([named('Good evening')])]
   await settle()
   begin()
-  await vi.waitFor(() => expect(talk.server.requests).toHaveLength(1), 10_000)
+  await expect.poll(() => talk.server.requests).toHaveLength(1)
   expect(consistencySteps.countPendingReviews()).toBe(1)
   consistencySteps.disposeConsistencyReviewScheduler()
   expect(runtimeAdmissionGate.leasedKinds()).toEqual([])
@@ -237,7 +237,7 @@ test('on a server that answers one request at a time, a review gives way to an a
   talk.answers = [review(60_000)]
   await settle()
   begin()
-  await vi.waitFor(() => expect(order).toEqual(['review']), 10_000)
+  await expect.poll(() => order).toEqual(['review'])
   await talk.send(
     'Hello',
     () => {
@@ -273,17 +273,20 @@ test.each<[string, () => Promise<unknown>, string, number]>([
   // The conversation is named in the same silence.
   const reply = (messages: unknown): Answer =>
     JSON.stringify(messages).includes('The tide came in') ? says([]) : { text: ['Evening'] }
-  await talk.send('Hello', { text: ['Good evening.'], pauseMs: 1500 }, reply, reply)
-  await vi.waitFor(() => expect(talk.server.requests).toHaveLength(1), 10_000)
+  let endAnswer = () => {}
+  const after = new Promise<void>((resolve) => (endAnswer = resolve))
+  await talk.send('Hello', { text: ['Good evening.'], after }, reply, reply)
+  await expect.poll(() => talk.server.requests).toHaveLength(1)
   await settle()
   begin()
   // The review has looked at its chapter by now, and waits.
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(await talk.status()).toBe('running')
   await change()
+  endAnswer()
   await talk.settled()
   await ended()
-  await vi.waitFor(() => expect(runtimeAdmissionGate.leasedKinds()).toEqual([]), 10_000)
+  await expect.poll(() => runtimeAdmissionGate.leasedKinds()).toEqual([])
   const asked = talk.server.requests
     .map(({ messages }) => JSON.stringify(messages))
     .filter((messages) => messages.includes('The tide came in'))

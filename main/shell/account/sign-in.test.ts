@@ -66,7 +66,7 @@ function start({ opensLinks = true, windows = [] as HostWindow[] } = {}): Accoun
 
 /** The author fills in the page that was opened last; answers the link that leads back. */
 async function answerPage(fields: Record<string, string>): Promise<string> {
-  return answerInBrowser(await vi.waitUntil(() => opened.pop(), { interval: 5, timeout: 10_000 }), fields)
+  return answerInBrowser(await vi.waitUntil(() => opened.pop(), { interval: 5, timeout: 60_000 }), fields)
 }
 
 async function signIn(fields: Record<string, string> = LIN): Promise<string> {
@@ -247,7 +247,7 @@ test('signing out reaches the backend, and leaves nothing on disk', async () => 
   await program.auth.logOut()
   await program.auth.waitForAuthPersistence()
   const refused = () => program.auth.identity.refreshSession(refreshToken!)
-  await vi.waitFor(() => expect(refused()).rejects.toThrow('unauthenticated'), { timeout: 10_000 })
+  await vi.waitFor(() => expect(refused()).rejects.toThrow('unauthenticated'), { timeout: 60_000 })
 })
 
 test('a second provider is refused until it has been linked', async () => {

@@ -70,7 +70,7 @@ test('what a deleted novel leaves is given back once its author has been away fo
   expect(await beginsWithin(6)).toBe(true)
   vi.useRealTimers()
   await vi.waitUntil(async () => (await readLocalStorageUsage(database, paths)).lastMaintenance, {
-    timeout: 10_000,
+    timeout: 60_000,
   })
   const { lastMaintenance } = await readLocalStorageUsage(database, paths)
   expect(lastMaintenance?.reclaimedBytes).toBeGreaterThanOrEqual(2000 * 4096)

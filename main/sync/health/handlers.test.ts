@@ -37,7 +37,7 @@ beforeAll(async () => {
     boundary: { assertAccessible() {} },
   })
   const signedIn = browser.startFlow('google', 'login')
-  const page = await vi.waitUntil(() => opened, { timeout: 10_000 })
+  const page = await vi.waitUntil(() => opened, { timeout: 60_000 })
   browser.handleDeepLink(await answerInBrowser(page, { name: 'Mei', email: 'mei@example.com' }))
   await signedIn
   userId = auth.getCurrentUserId()!

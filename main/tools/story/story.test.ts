@@ -284,8 +284,8 @@ test('words that the author has just typed are settled, too', async () => {
   await automatic()
   const [look, prepare, ...steps] = settling(1, (_baseline, people) => ({ ops: [finding(people)] }))
   const whileTyping = (messages: Parameters<ReturnType<typeof then>>[0]): Answer => {
-    void authorWrites(0, 'Wren saw her.')
-    return { ...(prepare as ReturnType<typeof then>)(messages), pauseMs: 20 }
+    const after = authorWrites(0, 'Wren saw her.')
+    return { ...(prepare as ReturnType<typeof then>)(messages), after }
   }
   await talk.send('Settle', look!, whileTyping, ...steps, DONE)
   expect(await talk.settled()).toBe('completed')

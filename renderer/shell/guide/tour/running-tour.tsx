@@ -50,7 +50,8 @@ export function RunningTour({ tourId }: { tourId: keyof typeof TOURS }) {
   // Outside an open dialog nothing can be pressed.
   const place = element.closest('dialog') ?? document.body
   return createPortal(
-    <SpotlightContent key={shown.index} onDismiss={() => setIndex(steps.length)}>
+    // One for all steps: the button that leads on keeps the keyboard, however quickly it is pressed.
+    <SpotlightContent onDismiss={() => setIndex(steps.length)}>
       <Coachmark
         step={spokenOf}
         target={element}
