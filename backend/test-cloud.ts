@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createClient } from '@connectrpc/connect'
+import { createClient, type Transport } from '@connectrpc/connect'
 import { createGrpcTransport } from '@connectrpc/connect-node'
 import { IdentityService } from '../proto/index.ts'
 import { type Backend, startBackend } from './server.ts'
@@ -43,6 +43,20 @@ export class TestCloud {
     const { session } = await identity.exchangeDesktopLoginCode({ code, state, codeVerifier: VERIFIER })
     this.userId = session!.user!.id
     this.accessToken = session!.accessToken
+  }
+
+  /** The way to its services, for whoever is signed in now. */
+  connect(baseUrl = this.backend.addresses.LARKSPINDLE_GRPC_URL): Transport {
+    const authorization = `Bearer ${this.accessToken}`
+    return createGrpcTransport({
+      baseUrl,
+      interceptors: [
+        (next) => (request) => {
+          request.header.set('authorization', authorization)
+          return next(request)
+        },
+      ],
+    })
   }
 
   async stop(): Promise<void> {

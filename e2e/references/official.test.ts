@@ -34,6 +34,8 @@ test('an official report is read with the template made from it, which becomes t
   await page.getByRole('combobox', { name: 'From' }).click()
   await page.getByRole('option', { name: 'Official templates' }).click()
   await page.getByRole('link', { name: /The last boat/ }).waitFor()
+  // Whoever uses the keyboard goes on from where they have chosen.
+  await page.locator('[role=combobox]:focus', { hasText: 'Official templates' }).waitFor()
   expect(await accessibilityFaultsOf(page)).toEqual([])
   await page.getByRole('link', { name: /The last boat/ }).click()
   await page.getByRole('button', { name: 'Copy to my templates' }).waitFor()

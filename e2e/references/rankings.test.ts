@@ -110,6 +110,12 @@ test('without its service the program still shows every chart, report and pictur
   await page.getByRole('heading', { name: '热读榜' }).waitFor()
   await expect.poll(() => isDrawn(cover(101))).toBe(true)
   expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
+  // A filter set here doesn't hide the way back: the list is the one that was left.
+  await onlyOfficial.click()
+  await page.getByText('No book on this chart has an official report yet.').waitFor()
+  const entries = () => page.evaluate(() => history.length)
+  const before = await entries()
   await page.getByRole('button', { name: 'Back to the rankings' }).click()
   await chart('热读榜').waitFor()
+  expect(await entries()).toBe(before)
 })

@@ -8,8 +8,7 @@ import { registerHelperKind } from '../subagents/index.ts'
 import { connectTemplatePorts } from '../templates/index.ts'
 import { registerTools } from '../tools/index.ts'
 import { knownOfficialBooks, listOfficialBooks } from './catalogue/directory.ts'
-import { registerChartHandlers } from './catalogue/handlers.ts'
-import { registerOfficialHandlers } from './catalogue/official-handlers.ts'
+import { registerRankingsHandlers } from './catalogue/handlers.ts'
 import { readOfficialTemplate, readOfficialTemplates } from './catalogue/official-templates.ts'
 import { readOfficialPair } from './catalogue/pairs.ts'
 import { webPorts } from './ports.ts'
@@ -28,10 +27,7 @@ registerHelperKind({
 })
 
 export const webSubsystem: Subsystem = {
-  registerRankingsHandlers(getDatabase) {
-    registerChartHandlers(getDatabase)
-    registerOfficialHandlers(getDatabase)
-  },
+  registerRankingsHandlers,
   async closePublicWebReader() {
     await Promise.all([closePublicFetch(), webPorts.browser?.closeHiddenPages()])
   },

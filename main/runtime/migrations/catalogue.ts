@@ -202,8 +202,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   hostedBatches.NO_WAITING_BATCHES_MIGRATION,
   deconstruction.EARLIER_READINGS_MIGRATION,
   subagents.EARLIER_HELPERS_MIGRATION,
+  settings.EARLIER_CHARTS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 209
+export const SCHEMA_VERSION = 210

@@ -123,6 +123,7 @@ export const SEED_82: Rows = {
   user_settings: [
     { key: 'key-image', value_json: '"a"' },
     { key: 'key-text', value_json: '"b"' },
+    { key: 'rankings_cache_list:all', value_json: '[]' },
   ],
   ai_providers: [
     { id: 'image', name: 'I', type: 'custom', supports_image_generation: 1, api_key_ref: 'key-image' },

@@ -131,6 +131,7 @@ describe('a database of version 82', () => {
     ).toEqual([['run', 1, 'message']])
     expect(rowsOf(connection, 'SELECT id FROM ai_providers')).toEqual([['text']])
     expect(rowsOf(connection, `SELECT key FROM user_settings WHERE key LIKE 'key-%'`)).toEqual([['key-text']])
+    expect(oneOf(connection, `SELECT count(*) FROM user_settings WHERE key LIKE 'rankings%'`)).toBe(0)
     expect(rowsOf(connection, 'SELECT id FROM agent_skills')).toEqual([['project-advisor']])
     expect(oneOf(connection, 'SELECT count(*) FROM agent_skill_references')).toBe(0)
     expect(oneOf(connection, 'SELECT count(*) FROM consistency_scans')).toBe(0)

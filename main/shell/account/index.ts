@@ -2,6 +2,7 @@
 export { takeSecondStart } from './deep-links.ts'
 export { startGatewayModelSyncLifecycle } from './gateway-models.ts'
 export { registerAccountDeletionHandlers, registerAuthHandlers } from './handlers.ts'
+export { isLoopbackHost } from './identity.ts'
 export {
   type AccountServices,
   accountServices,

@@ -77,14 +77,17 @@ export class SpeechEngine {
       next.page.push('voiceState', { phase: 'idle' } satisfies VoiceState)
     }
     const capture = this.#capture
-    if (!capture || (page && capture.page !== page)) return
+    if (capture && (!page || capture.page === page)) await this.#end(capture)
+  }
+
+  #end(capture: Capture): Promise<void> {
     if (!capture.isStopping) {
       capture.isStopping = true
       capture.program.stdin.end(`${JSON.stringify({ cmd: 'stop' })}\n`)
       const timer = setTimeout(() => capture.program.kill('SIGKILL'), STOP_GRACE_MS)
       void capture.ended.then(() => clearTimeout(timer))
     }
-    await capture.ended
+    return capture.ended
   }
 
   /** Resolves when the program has ended. */
@@ -108,8 +111,8 @@ export class SpeechEngine {
       if (message?.type === 'error') {
         capture.hasFailed = true
         say({ phase: 'error', reason: message.reason })
-        // It may go on listening, and its page may be unable to say so.
-        void this.stop(page)
+        // It may go on listening, and its page may be unable to say so. What the page has begun since then stays.
+        void this.#end(capture)
       }
     })
     const end = (code: number | null) => {

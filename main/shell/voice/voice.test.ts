@@ -101,6 +101,21 @@ test('a page that leaves while it waits for the microphone does not get it, unle
   await engine.stop()
 })
 
+test('a program that fails twice does not end the dictation that was begun after it', async () => {
+  const fail = `say('{"type":"error","reason":"permission"}\\n')`
+  const says = `if (locale === 'zh-CN') ${fail}; else say('{"type":"ready"}\\n')`
+  const engine = new SpeechEngine(() =>
+    transcriber('fails-twice', says, `setTimeout(() => { ${fail}; process.exit(0) }, 200)`),
+  )
+  const page = openPage()
+  await engine.start(page, 'zh-CN')
+  await expect.poll(() => page.heard).toHaveLength(1)
+  await engine.start(page, 'en-US')
+  const failed = state('error', 'permission')
+  await expect.poll(() => page.heard).toEqual([failed, failed, state('listening')])
+  await engine.stop()
+})
+
 test('languages are known only from a whole answer', async () => {
   const input = { paragraphs: ['潮', 'Tide'], context: '' }
   const known = { language: 'zh', confidence: 1 }

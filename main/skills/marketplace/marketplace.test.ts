@@ -1,4 +1,3 @@
-import { createGrpcTransport } from '@connectrpc/connect-node'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
@@ -63,17 +62,8 @@ beforeEach(() => {
 
 async function be(name: 'Mei' | 'Lin'): Promise<void> {
   await cloud.signIn(name)
-  const { accessToken, backend } = cloud
   database = name === 'Mei' ? mei : lin
-  here.transport = createGrpcTransport({
-    baseUrl: backend.addresses.LARKSPINDLE_GRPC_URL,
-    interceptors: [
-      (next) => (request) => {
-        request.header.set('authorization', `Bearer ${accessToken}`)
-        return next(request)
-      },
-    ],
-  })
+  here.transport = cloud.connect()
 }
 
 async function meiShares(draft: object = {}) {

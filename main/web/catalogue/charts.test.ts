@@ -2,7 +2,6 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Code, ConnectError } from '@connectrpc/connect'
-import { createGrpcTransport } from '@connectrpc/connect-node'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { idOf, TestCatalogue } from '../../../backend/rankings/test-catalogue.ts'
 import { TestCloud } from '../../../backend/test-cloud.ts'
@@ -17,7 +16,7 @@ import {
 } from '../../runtime/index.ts'
 import { answerMediaRequest, getLocalR2CachePath } from '../../shell/index.ts'
 import { validateCoverDownloadURL } from './covers.ts'
-import { registerChartHandlers } from './handlers.ts'
+import { registerRankingsHandlers } from './handlers.ts'
 
 /** The way to the service, as the account finds it. */
 const service = vi.hoisted(() => ({
@@ -54,18 +53,9 @@ beforeAll(async () => {
   accountRuntime.select('lin')
   selectAccountDataPaths('lin')
   cloud = await TestCloud.start({ catalogue: catalogue.folder })
-  const { LARKSPINDLE_GRPC_URL: baseUrl, LARKSPINDLE_API_URL: origin } = cloud.backend.addresses
-  service.coversOrigin = origin
-  service.transport = createGrpcTransport({
-    baseUrl,
-    interceptors: [
-      (next) => (request) => {
-        request.header.set('authorization', `Bearer ${cloud.accessToken}`)
-        return next(request)
-      },
-    ],
-  })
-  registerChartHandlers(() => database)
+  service.coversOrigin = cloud.backend.addresses.LARKSPINDLE_API_URL
+  service.transport = cloud.connect()
+  registerRankingsHandlers(() => database)
   const push = (channel: string) => {
     if (channel === 'rankingsChanged') pushes += 1
   }

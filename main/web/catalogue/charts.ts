@@ -162,8 +162,8 @@ function findOwnReports(connection: Connection): OwnReports {
   const reports = readPersonalReports(connection)
   const byBook = new Map<string, PersonalReport[]>()
   for (const report of reports) {
-    for (const key of [report.bookId ?? '', researchBookIdentity(report.bookTitle, report.bookAuthor)])
-      byBook.set(key, [...(byBook.get(key) ?? []), report])
+    for (const key of [report.bookId, researchBookIdentity(report.bookTitle, report.bookAuthor)])
+      if (key !== null) byBook.set(key, [...(byBook.get(key) ?? []), report])
   }
   const found = { reports, byBook, writes }
   ownReports.set(connection, found)

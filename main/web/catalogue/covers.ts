@@ -4,8 +4,13 @@ import { z } from 'zod'
 import type { BookCoverMessage } from '../../../proto/index.ts'
 import { objectUrl } from '../../../shared/media/index.ts'
 import type { BookCoverReference } from '../../../shared/research/index.ts'
-import { accountRuntime, type LocalDatabase, writeDurableFile } from '../../runtime/index.ts'
-import { accountServices, getLocalR2CachePath, PUBLISHED_COVERS } from '../../shell/index.ts'
+import {
+  accountRuntime,
+  type LocalDatabase,
+  warnErrorMetadata,
+  writeDurableFile,
+} from '../../runtime/index.ts'
+import { accountServices, getLocalR2CachePath, isLoopbackHost, PUBLISHED_COVERS } from '../../shell/index.ts'
 import { readBoundedBody } from '../pages/bounded-body.ts'
 import { AcquisitionLimiter } from '../pages/limiter.ts'
 import { storeCatalogue, storedCatalogue } from './cached.ts'
@@ -38,16 +43,17 @@ export async function localCover(cover: CoverRevision): Promise<string | null> {
   )
 }
 
-const LOOPBACK = ['127.0.0.1', '[::1]', 'localhost']
+/** A picture that isn't taken. The log tells them apart by their codes. */
+const coverError = (code: string, message: string) => Object.assign(new Error(message), { code })
 
 /** Pictures come from one place, and nothing else is asked for there. */
 export function validateCoverDownloadURL(value: string, origin: string): URL {
   const url = new URL(value)
-  const isSafe = url.protocol === 'https:' || (url.protocol === 'http:' && LOOPBACK.includes(url.hostname))
+  const isSafe = url.protocol === 'https:' || (url.protocol === 'http:' && isLoopbackHost(url.hostname))
   const isPlain = !url.username && !url.password && !url.hash
   const isCover = url.pathname.includes('/book-covers/') && url.pathname.endsWith('-thumb.jpg')
   if (!isSafe || !isPlain || !isCover || url.origin !== new URL(origin).origin)
-    throw new Error('Untrusted cover URL')
+    throw coverError('untrusted-address', 'Untrusted cover URL')
   return url
 }
 
@@ -60,11 +66,11 @@ async function downloadCover(cover: BookCoverMessage): Promise<string> {
   const response = await fetch(address, { redirect: 'error', signal })
   if (!response.ok || !response.headers.get('content-type')?.startsWith('image/jpeg')) {
     await response.body?.cancel()
-    throw new Error('Cover unavailable')
+    throw coverError('unavailable', 'Cover unavailable')
   }
   const { bytes, truncated } = await readBoundedBody(response, MAX_COVER_BYTES, signal)
-  if (truncated) throw new Error('Cover too large')
-  if (!JPEG.equals(bytes.subarray(0, JPEG.length))) throw new Error('Invalid cover image')
+  if (truncated) throw coverError('too-large', 'Cover too large')
+  if (!JPEG.equals(bytes.subarray(0, JPEG.length))) throw coverError('no-picture', 'Invalid cover image')
   accountRuntime.assertCurrent()
   const { path, url } = coverLocation(revision)
   await writeDurableFile(path, bytes)
@@ -101,6 +107,7 @@ export async function loadBookCovers(
   const covers: Record<string, string | null> = {}
   const present = new Map<string, string>()
   let missing: string[] = []
+  let failure: unknown
   for (const bookId of new Set(bookIds)) {
     const known = database.read((connection) =>
       storedCatalogue<BookCoverReference | null>(connection, coverKey(bookId)),
@@ -120,6 +127,7 @@ export async function loadBookCovers(
       accountRuntime.assertCurrent()
       if (!(error instanceof ConnectError) || !OUT_OF_REACH.includes(error.code)) throw error
       for (const bookId of wanted) if (present.has(bookId)) covers[bookId] = present.get(bookId)!
+      warnErrorMetadata('[web] Pictures of books are shown as far as they are here', error)
       return covers
     }
     accountRuntime.assertCurrent()
@@ -133,13 +141,16 @@ export async function loadBookCovers(
         const cover = found.get(bookId)
         try {
           covers[bookId] = cover ? await cacheCover(cover) : null
-        } catch {
+        } catch (error) {
           accountRuntime.assertCurrent()
+          failure = error
           missing.push(bookId)
         }
       }),
     )
   }
+  if (missing.length > 0)
+    warnErrorMetadata('[web] Pictures of books are missing', failure, { numbers: { books: missing.length } })
   return covers
 }
 

@@ -1,4 +1,3 @@
-import { createGrpcTransport } from '@connectrpc/connect-node'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { loadToolGroups } from '../../assistant/record/index.ts'
@@ -20,16 +19,7 @@ let cloud: TestCloud
 let talk: ScriptedConversation
 beforeAll(async () => {
   cloud = await TestCloud.start()
-  const authorization = `Bearer ${cloud.accessToken}`
-  here.transport = createGrpcTransport({
-    baseUrl: cloud.backend.addresses.LARKSPINDLE_GRPC_URL,
-    interceptors: [
-      (next) => (request) => {
-        request.header.set('authorization', authorization)
-        return next(request)
-      },
-    ],
-  })
+  here.transport = cloud.connect()
   talk = await ScriptedConversation.start()
   await talk.database.writeTransaction((db) => loadToolGroups(db, talk.sessionId, ['research']))
 })

@@ -1,4 +1,3 @@
-import { createGrpcTransport } from '@connectrpc/connect-node'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import type { OfficialPairMessage } from '../../../proto/index.ts'
@@ -38,22 +37,13 @@ afterAll(() => cloud.stop())
 beforeEach(() => {
   database = new LocalDatabase(':memory:')
   pushes = []
-  connect()
+  here.transport = cloud.connect()
+  // However slow this computer is, a failure has just been.
+  vi.spyOn(systemEnv, 'monotonic').mockReturnValue(0)
 })
 
-function connect(baseUrl = cloud.backend.addresses.LARKSPINDLE_GRPC_URL) {
-  here.transport = createGrpcTransport({
-    baseUrl,
-    interceptors: [
-      (next) => (request) => {
-        request.header.set('authorization', `Bearer ${cloud.accessToken}`)
-        return next(request)
-      },
-    ],
-  })
-}
 /** Nobody answers at this address. */
-const disconnect = () => connect('http://127.0.0.1:9')
+const disconnect = () => void (here.transport = cloud.connect('http://127.0.0.1:9'))
 
 test('every official template can be copied, each in the author’s language, and is there offline once it was seen', async () => {
   const list = (locale: 'zh-CN' | 'en-US') => askAsPage('officialTemplateList', { locale })

@@ -4,7 +4,7 @@ import { type OfficialPair, researchReportSnapshotSchema } from '../../../shared
 import { type TemplateContent, templateDraftSchema } from '../../../shared/templates/index.ts'
 import { getResearchReport, retainOfficialReport } from '../../research/index.ts'
 import { digestOf, type LocalDatabase } from '../../runtime/index.ts'
-import { readCachedEdition } from './cached.ts'
+import { readCachedCatalogue } from './cached.ts'
 import { askCatalogue } from './client.ts'
 import { mapOfficialBook } from './official-book.ts'
 
@@ -51,8 +51,9 @@ export function checkedTemplate(
   return content
 }
 
+/** A new edition has another id: nobody waits to hear that this one is still the same. */
 export const readOfficialPair = (database: LocalDatabase, { bookId, pairId }: PairIdentity) =>
-  readCachedEdition<OfficialPair>({
+  readCachedCatalogue<OfficialPair>({
     database,
     key: `pair:${pairId}`,
     async fetch() {

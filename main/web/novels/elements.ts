@@ -1,6 +1,6 @@
 import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree } from 'parse5'
 import { SourceAcquisitionError } from '../../network/index.ts'
-import { attributeOf, elementsOf, parsePage, textOf, TooComplexPageError } from '../html.ts'
+import { attributeOf, elementsOf, nodesOf, parsePage, textOf, TooComplexPageError } from '../html.ts'
 
 export type Test = (element: Html.Element) => boolean
 
@@ -53,12 +53,8 @@ export const textIn = (element: Html.Element | undefined): string => (element ? 
 /** How much there is to read, without what only programs read. */
 export function lengthOf(root: Html.Node): number {
   let length = 0
-  const ahead = [root]
-  for (let node = ahead.pop(); node; node = ahead.pop()) {
+  for (const node of nodesOf(root, ({ tagName }) => UNREAD.has(tagName)))
     if (tree.isTextNode(node)) length += node.value.replace(/\s+/g, '').length
-    else if (!tree.isElementNode(node) || !UNREAD.has(node.tagName))
-      if ('childNodes' in node) for (const child of node.childNodes) ahead.push(child)
-  }
   return length
 }
 const UNREAD = new Set(['script', 'style', 'noscript', 'template', 'head'])

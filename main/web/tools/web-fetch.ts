@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { FetchStage } from '../../../shared/assistant/custom-events.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { nearestLanguage } from '../../../shared/text/index.ts'
-import { documentFailure } from '../../assistant/calls/index.ts'
+import { toolFailureMessage } from '../../assistant/calls/index.ts'
 import { publishNews, type ToolScope } from '../../assistant/index.ts'
 import { sliceToolResultText, type ToolInstance } from '../../assistant/record/index.ts'
 import { type WebFetchCode, WebFetchError } from '../../network/index.ts'
@@ -94,7 +94,9 @@ export const webFetch = (scope: ToolScope, readPageImpl = readWebPage) => {
         } catch (error) {
           // Whoever stops reading, or asks for the wrong part, has found nothing wrong with the page.
           if (!batch.signal.aborted && !(error instanceof StaleCursorError))
-            await forgetReadPage(scope, url).catch(noteFailure)
+            await forgetReadPage(scope, url).catch((failure: unknown) =>
+              warnErrorMetadata('[web] A page that can’t be read still counts as evidence', failure),
+            )
           return failedPage(url, error, batch.signal)
         }
       }
@@ -134,11 +136,9 @@ async function recordEvidence(
     )
     return recorded ? { readSpanId: recorded.readSpanId } : {}
   } catch (error) {
-    return { evidenceWarning: documentFailure(error)?.message ?? String(error) }
+    return { evidenceWarning: toolFailureMessage(error) }
   }
 }
-
-const noteFailure = (error: unknown) => warnErrorMetadata('[web] A page could not be read', error)
 
 const countUrls = (input: unknown): number => {
   const { urls } = (input ?? {}) as { urls?: unknown }
@@ -203,9 +203,8 @@ function failedPage(url: string, error: unknown, { aborted, reason }: AbortSigna
     : error
   if (!(failure instanceof WebFetchError)) {
     // The other pages of the call were read all the same.
-    noteFailure(failure)
-    const message = failure instanceof Error ? failure.message : String(failure)
-    return { requestedUrl: url, url, status: 'error', error: message }
+    warnErrorMetadata('[web] A page could not be read', failure)
+    return { requestedUrl: url, url, status: 'error', error: toolFailureMessage(failure) }
   }
   return {
     requestedUrl: url,

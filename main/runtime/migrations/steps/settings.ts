@@ -104,3 +104,10 @@ export const UNSAVED_TEXTS_MIGRATION: Migration = {
     );
   `,
 }
+
+export const EARLIER_CHARTS_MIGRATION: Migration = {
+  version: 210,
+  name: 'earlier_charts',
+  // Earlier versions kept every chart that was ever published, and nobody reads these any more.
+  sql: `DELETE FROM user_settings WHERE substr(key, 1, 15) = 'rankings_cache_'`,
+}

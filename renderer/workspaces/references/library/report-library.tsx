@@ -13,7 +13,6 @@ import { isLanguage, type Language } from '../../../../shared/text/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   BookCover,
-  type ChangeSignal,
   Delayed,
   ErrorState,
   formatFriendlyDate,
@@ -29,6 +28,7 @@ import {
   WorkspacePagination,
 } from '../../../shell/index.ts'
 import { useRankingCover } from '../rankings/ranking-covers.ts'
+import { CATALOGUE_NEWS } from '../rankings/use-charts.ts'
 import { reportAngle } from '../report/report-title.ts'
 import { useLibraryFilter } from '../use-library-filter.ts'
 import { useListQuery } from '../use-list-query.ts'
@@ -41,9 +41,6 @@ declare module '@tanstack/history' {
   }
 }
 
-/** Official ones that have come meanwhile. */
-const NEWS: ChangeSignal[] = [(listener) => quillVane.onRankingsChanged(listener)]
-
 /** All reports that the author can read. */
 export function ReportLibrary() {
   const { t } = useTranslation()
@@ -55,7 +52,7 @@ export function ReportLibrary() {
   const { value, error, isLoading, refresh } = useRead(
     `research-library:${JSON.stringify(request)}`,
     () => quillVane.listResearchBooks(request),
-    { shows: ['reports'], refetchOn: NEWS, isEnabled: isKnown },
+    { shows: ['reports'], refetchOn: CATALOGUE_NEWS, isEnabled: isKnown },
   )
   const beginAnew = (change: { reportLanguage?: Language } = {}) =>
     void navigate({

@@ -1,7 +1,6 @@
 import { Link, useSearch } from '@tanstack/react-router'
 import type { OfficialTemplateSummary } from '../../../../shared/templates/index.ts'
 import {
-  type ChangeSignal,
   Delayed,
   ErrorState,
   GreyLines,
@@ -12,9 +11,8 @@ import {
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
-import { TemplateList } from '../templates/template-list.tsx'
-
-const NEWS: ChangeSignal[] = [(listener) => quillVane.onRankingsChanged(listener)]
+import { CATALOGUE_NEWS } from '../rankings/use-charts.ts'
+import { TemplatePages } from '../templates/template-list.tsx'
 
 /** Templates that the program's maker has published. */
 export function OfficialTemplateLibrary() {
@@ -25,17 +23,12 @@ export function OfficialTemplateLibrary() {
   const { value, error, refresh } = useRead(
     `official-templates:${JSON.stringify(request)}`,
     () => quillVane.listOfficialTemplates(request),
-    { refetchOn: NEWS, isEnabled: isSignedIn },
+    { refetchOn: CATALOGUE_NEWS, isEnabled: isSignedIn },
   )
-  if (!isSignedIn)
-    return (
-      <TemplateList nextCursor={null}>
-        <SignInRequired message={t('official.templates.signIn')} cta={t('auth.login')} />
-      </TemplateList>
-    )
+  if (!isSignedIn) return <SignInRequired message={t('official.templates.signIn')} cta={t('auth.login')} />
   const hasFailed = error !== undefined || value?.status === 'unavailable' || value?.status === 'error'
   return (
-    <TemplateList nextCursor={value?.status === 'available' ? value.nextCursor : null}>
+    <>
       {value?.status === 'available' ? (
         <ul className="mt-2 grid gap-x-6 @min-[760px]:grid-cols-2">
           {value.items.map((template) => (
@@ -55,7 +48,8 @@ export function OfficialTemplateLibrary() {
           <GreyLines className="mt-6" />
         </Delayed>
       )}
-    </TemplateList>
+      <TemplatePages nextCursor={value?.status === 'available' ? value.nextCursor : null} />
+    </>
   )
 }
 

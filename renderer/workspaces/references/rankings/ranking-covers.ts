@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
 import { type BookCoverReference, RANKED_BOOKS } from '../../../../shared/research/index.ts'
 import { quillVane } from '../../../shell/index.ts'
 
@@ -85,5 +85,5 @@ export function useFailedCovers() {
     for (const [key, known] of covers) if (known === 'failed') covers.delete(key)
     tell()
   }, [])
-  return useMemo(() => ({ hasFailed, retry }), [hasFailed, retry])
+  return { hasFailed, retry }
 }

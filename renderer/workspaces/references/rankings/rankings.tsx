@@ -154,6 +154,7 @@ function OfficialOnly() {
         void navigate({
           to: '/references',
           search: (before) => ({ ...before, officialOnly: isChosen || undefined }),
+          state: true,
           replace: true,
         })
       }

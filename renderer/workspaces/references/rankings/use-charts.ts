@@ -10,19 +10,19 @@ import {
 } from '../../../shell/index.ts'
 
 /** An old list is answered at once, and the new one follows with this news. */
-const RENEWED: readonly ChangeSignal[] = [(listener) => quillVane.onRankingsChanged(listener)]
+export const CATALOGUE_NEWS: readonly ChangeSignal[] = [(listener) => quillVane.onRankingsChanged(listener)]
 
 /** The charts as they are published, with the author's own reports on their books. */
 export const useCharts = (officialOnly: boolean, isEnabled = true): Read<RankingChart[]> =>
   useRead(`charts:${officialOnly}`, () => quillVane.listRankings({ officialOnly }), {
-    refetchOn: RENEWED,
+    refetchOn: CATALOGUE_NEWS,
     shows: ['reports'],
     isEnabled,
   })
 
 export const useChart = (chartId: string, snapshotId: string): Read<RankingChart> =>
   useRead(`chart:${chartId}:${snapshotId}`, () => quillVane.getRanking({ chartId, snapshotId }), {
-    refetchOn: RENEWED,
+    refetchOn: CATALOGUE_NEWS,
     shows: ['reports'],
   })
 

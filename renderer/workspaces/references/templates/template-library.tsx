@@ -14,11 +14,16 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { OfficialTemplateLibrary } from '../official/official-template-library.tsx'
-import { TemplateList } from './template-list.tsx'
+import { TemplateFilters, TemplatePages } from './template-list.tsx'
 
 export function TemplateLibrary() {
   const { templateOrigin } = useSearch({ from: '/references' })
-  return templateOrigin === 'official' ? <OfficialTemplateLibrary /> : <OwnTemplates />
+  return (
+    <>
+      <TemplateFilters />
+      {templateOrigin === 'official' ? <OfficialTemplateLibrary /> : <OwnTemplates />}
+    </>
+  )
 }
 
 /** The author's own templates, the one changed last first. */
@@ -33,7 +38,7 @@ function OwnTemplates() {
     { shows: ['templates'] },
   )
   return (
-    <TemplateList nextCursor={value?.nextCursor ?? null}>
+    <>
       {error !== undefined && <ErrorState retry={refresh}>{t('templates.list.failed')}</ErrorState>}
       {!value && error === undefined && (
         <Delayed>
@@ -60,7 +65,8 @@ function OwnTemplates() {
           <TemplateRow key={template.id} template={template} />
         ))}
       </ul>
-    </TemplateList>
+      <TemplatePages nextCursor={value?.nextCursor ?? null} />
+    </>
   )
 }
 
