@@ -136,6 +136,13 @@ export function reviveChapter(
     )
     .get(chapterId) as { json: string; state: Buffer; restoredChapterId: string | null } | undefined
   leaveVolumeCopy(connection, chapterId)
+  // Its events have their own names again, also if the author has restored a copy.
+  connection
+    .prepare(
+      `DELETE FROM restored_events
+       WHERE deleted_asset_id IN (SELECT asset_id FROM asset_event_details WHERE source_chapter_id = ?)`,
+    )
+    .run(chapterId)
   let unsent = EMPTY_GRAPH
   // What the author has restored meanwhile has those words.
   if (kept?.restoredChapterId === null) {

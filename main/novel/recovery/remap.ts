@@ -89,13 +89,11 @@ function withNewReferences(row: StoredRow, identities: IdentityMap): StoredRow {
     if (column in copy) copy[column] = newId(copy[column], identities)
   }
   if (row.event_refs_json) {
-    copy.event_refs_json = JSON.stringify(eventRefsOf(row).map((id) => newId(id, identities)))
+    const events = JSON.parse(row.event_refs_json as string) as string[]
+    copy.event_refs_json = JSON.stringify(events.map((id) => newId(id, identities)))
   }
   return copy
 }
-
-const eventRefsOf = ({ event_refs_json }: StoredRow): string[] =>
-  typeof event_refs_json === 'string' && event_refs_json ? (JSON.parse(event_refs_json) as string[]) : []
 
 /** The tables whose rows are named by what they say. */
 const NAMING: Partial<
@@ -136,24 +134,20 @@ export const freshEnvelope = (row: StoredRow): StoredRow => ({
   ...('last_synced_at' in row && { last_synced_at: null }),
 })
 
-/** Refuses a fact that names something that is gone: it could neither be shown nor settled again. */
-export function assertRecoveryReferences(connection: Connection, table: OwnedTable, row: StoredRow): void {
-  const isLive = (named: string, id: string) =>
-    connection.prepare(`SELECT 1 FROM ${named} WHERE id = ? AND deleted_at IS NULL`).get(id) !== undefined
+/**
+ * Refuses a fact that names something that was deleted after its chapter: it could neither be shown nor settled again. What
+ * was gone before then it had named in vain already, and an event may come back later, with the chapter that told of it.
+ */
+export function assertRecoveryReferences(connection: Connection, row: StoredRow, capturedAt: number): void {
   for (const [column, named] of Object.entries(EXTERNAL_REFERENCES)) {
     const id = row[column]
-    // The event of an event's details comes back beside them.
-    const isOwn = table === 'asset_event_details' && column === 'asset_id'
-    if (typeof id !== 'string' || !id || isOwn || isLive(named, id)) continue
+    if (typeof id !== 'string' || !id) continue
+    const mayBeGone = named === 'assets' ? "deleted_at < ? OR type = 'event'" : 'deleted_at < ?'
+    const find = `SELECT 1 FROM ${named} WHERE id = ? AND (deleted_at IS NULL OR ${mayBeGone})`
+    if (connection.prepare(find).get(id, capturedAt)) continue
     throw new RecoveryRefusal(
       'facts',
       `Recovery reference missing: ${named}/${id}. The local recovery copy has been retained.`,
     )
   }
-  const lostEvent = eventRefsOf(row).find((id) => !isLive('assets', id))
-  if (lostEvent === undefined) return
-  throw new RecoveryRefusal(
-    'facts',
-    `Recovery event missing: ${lostEvent}. The local recovery copy has been retained.`,
-  )
 }

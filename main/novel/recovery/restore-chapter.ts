@@ -17,6 +17,7 @@ export interface StoredChapterPackage {
   id: string
   sourceChapterId: string
   projectId: string
+  capturedAt: number
   expiresAt: number
   restoredChapterId: string | null
   warnings: string[]
@@ -93,19 +94,14 @@ export function restoreChapterRecovery(
     }
     if (bodyOnly) {
       Object.assign(row, {
-        pov_type: 'unset',
-        pov_asset_id: null,
         continuity_synced: 0,
         continuity_content_hash: null,
         continuity_synced_at: null,
       })
     }
     const viewpoint = connection.prepare('SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')
-    if (row.pov_asset_id && !viewpoint.get(row.pov_asset_id)) {
-      throw new RecoveryRefusal(
-        'facts',
-        'Recovery viewpoint missing. The local recovery copy has been retained.',
-      )
+    if (bodyOnly || (row.pov_asset_id && !viewpoint.get(row.pov_asset_id))) {
+      Object.assign(row, { pov_type: 'unset', pov_asset_id: null })
     }
     insertRow(connection, 'chapters', row, env)
     renumberChapters(connection, target, env, chapterId)
@@ -121,7 +117,7 @@ export function restoreChapterRecovery(
     )
     for (const table of OWNED_TABLES) {
       for (const fact of facts[table]) {
-        if (!cohort) assertRecoveryReferences(connection, table, fact)
+        if (!cohort) assertRecoveryReferences(connection, fact, stored.capturedAt)
         insertRow(connection, table, fact, env)
       }
     }
@@ -155,7 +151,8 @@ export function findChapterPackage(
 ): StoredChapterPackage | undefined {
   const row = connection
     .prepare(
-      `SELECT id, source_chapter_id AS sourceChapterId, project_id AS projectId, expires_at AS expiresAt,
+      `SELECT id, source_chapter_id AS sourceChapterId, project_id AS projectId, captured_at AS capturedAt,
+         expires_at AS expiresAt,
          restored_chapter_id AS restoredChapterId, coalesce(restore_warnings_json, '[]') AS warningsJson,
          follows_chapter_id, followed_by_chapter_id
        FROM chapter_recovery_packages WHERE ${by} = ?`,

@@ -1,6 +1,6 @@
 import type { RestoredVolume } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
-import { captureRecoveryGraph, OWNED_TABLES } from './owned-graph.ts'
+import { captureRecoveryGraph } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph, reserveIdentities } from './remap.ts'
 import {
@@ -96,11 +96,9 @@ function restoreTogether(
     restoreChapterRecovery(connection, id, {}, { chapterId: chapter.to, identities }, env),
   )
   relinkCopies(connection, projectId, identities)
-  for (const { chapterId } of answers) {
-    const graph = captureRecoveryGraph(connection, chapterId)
-    for (const table of OWNED_TABLES) {
-      for (const row of graph[table]) assertRecoveryReferences(connection, table, row)
-    }
+  for (const [index, { chapterId }] of answers.entries()) {
+    const facts = Object.values(captureRecoveryGraph(connection, chapterId)).flat()
+    for (const fact of facts) assertRecoveryReferences(connection, fact, chapters[index]!.capturedAt)
   }
   return answers
 }

@@ -36,6 +36,7 @@ import {
   purgeChapterRecovery,
   restoreChapterRecovery,
   restoreVolumePackage,
+  reviveChapter,
   sweepExpiredChapterRecovery,
 } from './index.ts'
 
@@ -66,7 +67,7 @@ function settled(title: string): string {
   connection
     .prepare('UPDATE chapters SET yjs_state = ? WHERE id = ?')
     .run(seedYjsStateFromContent(createLexicalContentFromPlainText(`${title}.`)), id)
-  const event = `wreck of ${title}`
+  const event = `the-wreck-of-${title}`
   const row = `'${projectId}', 0, 0`
   connection.exec(`
     INSERT INTO assets (id, type, name, project_id, created_at, updated_at) VALUES ('${event}', 'event', '', ${row});
@@ -130,8 +131,8 @@ test('a deleted chapter comes back where it was, with its text and the facts tha
     chapterId,
   )
   const event = assets[0]!.id as string
-  expect(event).not.toBe('wreck of Two')
-  expect(presentAssetId(connection, 'wreck of Two')).toBe(event)
+  expect(event).not.toBe('the-wreck-of-Two')
+  expect(presentAssetId(connection, 'the-wreck-of-Two')).toBe(event)
   // Settling the chapter anew finds these rows.
   expect(asset_state_deltas[0]!.id).toBe(deriveStateDeltaId(projectId, chapterId, 'anna', 'health'))
   const [relation] = asset_relation_changes
@@ -267,7 +268,7 @@ test('a promise that was changed since the deletion stays as it is, and is named
 
 test('where facts name something that is gone, the text alone still comes back', () => {
   remove(settled('One'))
-  connection.exec("UPDATE assets SET deleted_at = 1 WHERE id = 'anna'")
+  connection.exec(`UPDATE assets SET deleted_at = ${now} WHERE id = 'anna'`)
   const before = connection.serialize()
   expect(() => restore('One')).toThrow(refusal('facts'))
   expect(connection.serialize().equals(before)).toBe(true)
@@ -275,6 +276,41 @@ test('where facts name something that is gone, the text alone still comes back',
   expect(warnings).toEqual(['body-only'])
   expect(readChapter(connection, chapterId)).toMatchObject({ plainText: 'One.', syncState: 'never_synced' })
   expect(Object.values(captureRecoveryGraph(connection, chapterId)).flat()).toEqual([])
+})
+
+test.each([['One', 'Two'] as const, ['Two', 'One'] as const])(
+  'of two chapters that tell of one event, %s may come back before %s',
+  (first, second) => {
+    const [one, two] = ['One', 'Two'].map(settled) as [string, string]
+    connection.exec(`
+      INSERT INTO assets (id, project_id, type, name, created_at, updated_at, deleted_at)
+        VALUES ('double', '${projectId}', 'character', 'Anna', 0, 0, 1);
+      UPDATE chapters SET pov_type = 'single', pov_asset_id = 'double' WHERE id = '${two}';
+      UPDATE plotline_effects SET event_refs_json = '["the-wreck-of-One"]' WHERE id = 'e Two';
+      INSERT INTO event_awareness_changes (id, character_asset_id, event_asset_id, awareness, source_chapter_id, project_id,
+        created_at, updated_at) VALUES ('a', 'anna', 'the-wreck-of-One', 'aware', '${two}', '${projectId}', 0, 0)`)
+    remove(one, two)
+    restore(first)
+    restore(second)
+    const event = presentAssetId(connection, 'the-wreck-of-One')
+    const { chapterId } = restoreChapterRecovery(connection, two, {}, undefined, env)
+    const { event_awareness_changes, plotline_effects } = captureRecoveryGraph(connection, chapterId)
+    expect(event).not.toBe('the-wreck-of-One')
+    expect(event_awareness_changes).toMatchObject([{ event_asset_id: event }])
+    expect(plotline_effects).toMatchObject([{ event_refs_json: JSON.stringify([event]) }])
+    expect(readChapter(connection, chapterId)).toMatchObject({ povType: 'unset', povAssetId: null })
+  },
+)
+
+test('a chapter whose original lives on elsewhere can be deleted and restored again', () => {
+  const one = settled('One')
+  remove(one)
+  restore('One')
+  connection.exec(`UPDATE chapters SET deleted_at = NULL WHERE id = '${one}'`)
+  reviveChapter(connection, { chapterId: one, projectId }, env)
+  expect(presentAssetId(connection, 'the-wreck-of-One')).toBe('the-wreck-of-One')
+  remove(one)
+  expect(restore('One').warnings).toEqual([])
 })
 
 test('only the text goes into another novel, and only while there is one', () => {
@@ -353,7 +389,7 @@ test('a volume comes back where it was, and a chapter that was deleted before it
 
 test('a volume whose facts name something that is gone comes back with no part of it', () => {
   const recoveryId = removeVolume(...['One', 'Two'].map(settled))
-  connection.exec("UPDATE assets SET deleted_at = 1 WHERE id = 'anna'")
+  connection.exec(`UPDATE assets SET deleted_at = ${now} WHERE id = 'anna'`)
   const before = connection.serialize()
   expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('facts'))
   expect(connection.serialize().equals(before)).toBe(true)

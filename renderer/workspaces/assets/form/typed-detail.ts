@@ -11,8 +11,8 @@ const ASSET_STATE_EDITABLE_TYPES: ReadonlySet<AssetType> = new Set([
 
 export const assetTypeHasDurableState = (type: AssetType): boolean => ASSET_STATE_EDITABLE_TYPES.has(type)
 
-/** With what an asset of this kind begins. A new event sorts behind all that had a time before it. */
-export function createEmptyTypedDetail(type: AssetType, now = Date.now()): AssetTypedDetail {
+/** With what an asset of this kind begins. */
+export function createEmptyTypedDetail(type: AssetType): AssetTypedDetail {
   switch (type) {
     case 'character':
       return { type, detail: { taboos: null } }
@@ -27,7 +27,7 @@ export function createEmptyTypedDetail(type: AssetType, now = Date.now()): Asset
         type,
         detail: {
           occurredAtText: '',
-          occurredAtSort: now,
+          occurredAtSort: null,
           eraId: null,
           summary: '',
           canonicalDetail: null,

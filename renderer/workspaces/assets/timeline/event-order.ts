@@ -6,23 +6,28 @@ interface EraGroup {
   events: TimelineEvent[]
 }
 
-const keyOf = ({ eventDetail }: TimelineEvent) => eventDetail.occurredAtSort ?? Infinity
-
-/** Eras in their order, then the events of none; in each its events by their time, those without one last. */
-export function groupEventsByEra(events: readonly TimelineEvent[], eras: readonly StoryEra[]): EraGroup[] {
+/** Eras in their order, then the events of none; in each its events as they happened. They are given as they are told. */
+export function groupEventsByEra(told: readonly TimelineEvent[], eras: readonly StoryEra[]): EraGroup[] {
   const inOrder = [...eras].sort((one, other) => one.order - other.order)
   const known = new Set(inOrder.map(({ id }) => id))
   const eraOf = ({ eventDetail: { eraId } }: TimelineEvent) =>
     eraId !== null && known.has(eraId) ? eraId : undefined
   return [...inOrder, undefined]
-    .map((era) => ({
-      era,
-      events: events
-        .filter((event) => eraOf(event) === era?.id)
-        // The difference of two that have no time is no number.
-        .sort((one, other) => (keyOf(one) === keyOf(other) ? 0 : keyOf(one) - keyOf(other))),
-    }))
+    .map((era) => ({ era, events: asTheyHappened(told.filter((event) => eraOf(event) === era?.id)) }))
     .filter((group) => group.events.length > 0)
+}
+
+/** Without a time, an event happened right after the one told before it; one that no chapter tells stands last. */
+function asTheyHappened(told: readonly TimelineEvent[]): TimelineEvent[] {
+  let time = -Infinity
+  return told
+    .map((event) => {
+      const { occurredAtSort, sourceChapterId } = event.eventDetail
+      time = occurredAtSort ?? (sourceChapterId === null ? Infinity : time)
+      return { event, time }
+    })
+    .sort((one, other) => (one.time === other.time ? 0 : one.time - other.time))
+    .map(({ event }) => event)
 }
 
 const DAY_MS = 86_400_000
@@ -41,16 +46,26 @@ export function placeEvent(
   const from = events.findIndex(({ id }) => id === movedId)
   const to = events.findIndex(({ id }) => id === targetId)
   if (from < 0 || to < 0 || from === to) return []
-  const order = events.toSpliced(from, 1).toSpliced(to, 0, events[from]!)
+  const moved = events[from]!
+  const order = events.toSpliced(from, 1).toSpliced(to, 0, moved)
 
-  // An event without a time stands behind all that have one, so that whatever comes before the moved one needs a time.
-  let first = to
-  while (first > 0 && keyOf(order[first - 1]!) === Infinity) first--
-  const span = findRoom(order, first, to)
-  return order.slice(span.first, span.last + 1).map(({ id }, index) => ({
-    id,
-    occurredAtSort: timeAt(span, index, now),
-  }))
+  // Without a time, an event goes with the one before it, and one that no chapter tells stands last. So a time is needed,
+  // too, where another event comes before now, and by those last ones that the moved one goes behind.
+  const followers = [events[from + 1], order[to + 1]]
+  const needsTime = (event: TimelineEvent, place: number) =>
+    event.eventDetail.sourceChapterId === null ? place < to : followers.includes(event)
+  const dated = order
+    .map((event) => ({ event, time: event === moved ? null : event.eventDetail.occurredAtSort }))
+    .filter(({ event, time }, place) => event === moved || time !== null || needsTime(event, place))
+  for (const one of dated) {
+    if (one.time !== null) continue
+    const known = dated.filter((other) => other === one || other.time !== null)
+    const span = findRoom(known, known.indexOf(one))
+    for (let at = span.first; at <= span.last; at++) known[at]!.time = timeAt(span, at - span.first, now)
+  }
+  return dated.flatMap(({ event, time }) =>
+    time === event.eventDetail.occurredAtSort ? [] : [{ id: event.id, occurredAtSort: time! }],
+  )
 }
 
 interface Span {
@@ -61,15 +76,14 @@ interface Span {
   before: number
 }
 
-/** The shortest run of events around the moved one that has as many numbers as events. */
-function findRoom(order: readonly TimelineEvent[], first: number, last: number): Span {
+/** The shortest run of events around the one that needs a time that has as many numbers as events. */
+function findRoom(order: readonly { time: number | null }[], place: number): Span {
   for (let more = 0; ; more++) {
     for (let ahead = 0; ahead <= more; ahead++) {
-      const span = { first: first - ahead, last: last + more - ahead }
+      const span = { first: place - ahead, last: place + more - ahead }
       if (span.first < 0 || span.last >= order.length) continue
-      const after = span.first > 0 ? keyOf(order[span.first - 1]!) : -Infinity
-      const next = order[span.last + 1]
-      const before = next ? keyOf(next) : Infinity
+      const after = order[span.first - 1]?.time ?? -Infinity
+      const before = order[span.last + 1]?.time ?? Infinity
       if (before - after > span.last - span.first + 1) return { ...span, after, before }
     }
   }

@@ -8,11 +8,12 @@ export type OrderBy = 'chronology' | 'reveal'
 /** As many as one answer holds. */
 const PAGE_LENGTH = 500
 
-async function readTimeline(projectId: string, orderBy: OrderBy): Promise<TimelineEvent[]> {
+/** As the chapters tell them. */
+async function readTimeline(projectId: string): Promise<TimelineEvent[]> {
   const events: TimelineEvent[] = []
   for (;;) {
     const page = { limit: PAGE_LENGTH, offset: events.length }
-    const next = await quillVane.listTimelineEvents({ projectId, orderBy, ...page })
+    const next = await quillVane.listTimelineEvents({ projectId, orderBy: 'reveal', ...page })
     events.push(...next)
     if (next.length < PAGE_LENGTH) return events
   }
@@ -20,7 +21,7 @@ async function readTimeline(projectId: string, orderBy: OrderBy): Promise<Timeli
 
 /** A novel's events by their eras, and a way to move one among those of its era, which shows at once. */
 export function useTimeline(projectId: string, orderBy: OrderBy) {
-  const timeline = useRead(`timeline:${projectId}:${orderBy}`, () => readTimeline(projectId, orderBy), {
+  const timeline = useRead(`timeline:${projectId}`, () => readTimeline(projectId), {
     shows: ['assets', 'outline', 'ledger'],
     projectId,
   })

@@ -81,7 +81,7 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
           label={t(resume ? 'dashboard.continue.label' : 'dashboard.continue.open')}
           onClick={handleHeroContinue}
         />
-        {resume && (
+        {resume && project.stats.totalWordCount > 0 && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {
               time: formatFriendlyDate(project.stats.lastUpdatedAt, t, now),
