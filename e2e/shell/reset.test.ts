@@ -54,6 +54,7 @@ test('the device is cleared of all accounts while somebody types in another wind
   await greeting.getByText('The data on this computer was cleared.').waitFor()
   const control = join(computer.dataFolder, 'reset-control')
   await expect.poll(() => readdirSync(join(control, 'trash')), { timeout: 10_000 }).toEqual([])
+  await greeting.getByText('The old files are still being deleted').waitFor({ state: 'hidden' })
   await greeting.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => existsSync(join(control, 'marker.json'))).toBe(false)
 

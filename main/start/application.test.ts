@@ -87,13 +87,19 @@ test('an author who stays after the last window was lost gets another one, but n
 
 test('whatever holds the windows still ends the program by itself: until then nothing else does', async () => {
   await application.openWindow()
+  await application.openWindow()
   expect(await application.freeze('reset')).toBe(true)
   expect(application.isLeaving).toBe(true)
   expect(await host.windows[0]!.closeByAuthor()).toBe(false)
   await application.quit()
+  application.thaw()
+  expect(await host.windows[0]!.closeByAuthor()).toBe(true)
+
+  expect(await application.freeze('reset')).toBe(true)
   host.endSystem()
   await new Promise((resolve) => setImmediate(resolve))
   expect([host.windows.length, exit.mock.calls.length]).toEqual([1, 0])
+  // The system says so once.
   application.thaw()
-  expect(await host.windows[0]!.closeByAuthor()).toBe(true)
+  await expect.poll(() => exit).toHaveBeenCalledWith(0)
 })

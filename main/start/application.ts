@@ -39,6 +39,8 @@ export class Application {
   #isWithoutWindows = false
   /** Something holds all windows still, and will end the program itself. */
   #isFrozen = false
+  /** What would have ended the program meanwhile. */
+  #missedEnd: (() => Promise<void>) | undefined
   /** When a window was last opened in place of the lost ones. */
   #comebackAt = -Infinity
 
@@ -92,7 +94,10 @@ export class Application {
    * asked. An author who then wants to stay gets a window back.
    */
   async #quitWithoutWindows(): Promise<void> {
-    if (this.#isFrozen) return
+    if (this.#isFrozen) {
+      this.#missedEnd ??= () => this.#quitWithoutWindows()
+      return
+    }
     this.#isWithoutWindows = true
     await this.#parts.transition.whenSettled()
     await this.quit()
@@ -134,7 +139,10 @@ export class Application {
 
   /** The system does not ask and does not wait: save, shut down in order, go. */
   async #endNow(): Promise<void> {
-    if (this.#isFrozen) return
+    if (this.#isFrozen) {
+      this.#missedEnd = () => this.#endNow()
+      return
+    }
     this.#isEnding = true
     const { windows, editors, lifecycle } = this.#parts
     await editors.prepare(windows.all, { budgetMs: SYSTEM_END_SAVE_MS })
@@ -168,6 +176,9 @@ export class Application {
   thaw(): void {
     this.#isFrozen = false
     this.#parts.editors.resume(this.#parts.windows.all)
+    const missed = this.#missedEnd
+    this.#missedEnd = undefined
+    void missed?.()
   }
 
   /** Brings what was typed last into the documents, as far as that can be had now; the author writes on. */

@@ -228,7 +228,7 @@ export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'
 export { HostedBatch, useHostedBatch, useProjectHostedBatch } from './hosted-batches/late-batch.tsx'
 export { useBatchSummary } from './hosted-batches/use-batch-summary.ts'
-export { hushReading, onHush } from './voice/hush.ts'
+export { hush, onHush } from './voice/hush.ts'
 export { isDictating } from './voice/use-voice-input.ts'
 export { VoiceMic } from './voice/voice-mic.tsx'
 export {

@@ -11,18 +11,27 @@ interface ResetNoticeState {
   dismiss: () => void
 }
 
+/** The old files are deleted from the first window on, and nobody says when they are gone. */
+const ASK_AGAIN_MS = 5000
+
 /** One for the greeting and the banner: read in one place, it is gone from the other. */
 export const useResetNoticeStore = create<ResetNoticeState>()((set, get) => {
   let loading: Promise<void> | undefined
+  let isDismissed = false
+  const read = async (): Promise<void> => {
+    // What can't be read, the next start tells again.
+    const notice = await quillVane.getStartupNotices().catch(() => get().notice)
+    if (isDismissed) return
+    set({ notice })
+    if (notice?.status === 'reset_completed' && notice.trashCleanup === 'pending')
+      setTimeout(() => void read(), ASK_AGAIN_MS)
+  }
   return {
     notice: null,
-    load: () =>
-      (loading ??= quillVane.getStartupNotices().then(
-        (notice) => set({ notice }),
-        () => {}, // the next start tells it again
-      )),
+    load: () => (loading ??= read()),
     dismiss() {
       if (!get().notice) return
+      isDismissed = true
       set({ notice: null })
       quillVane.ackStartupNotice().catch(() => {})
     },

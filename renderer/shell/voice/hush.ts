@@ -3,8 +3,8 @@ let channel: BroadcastChannel | undefined
 
 const otherWindows = () => (channel ??= new BroadcastChannel(HUSH))
 
-/** Whoever reads aloud stops, in every window: somebody else is about to, or the author wants to speak. */
-export function hushReading(): void {
+/** Whoever reads aloud or listens stops, in every window: somebody else is about to. */
+export function hush(): void {
   window.dispatchEvent(new Event(HUSH))
   otherWindows().postMessage(null)
 }

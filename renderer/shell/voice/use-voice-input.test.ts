@@ -64,6 +64,13 @@ test.each([
   expect(written).toEqual(['The tide came.', 'It took'])
 })
 
+test('it ends when another window begins to read aloud', async () => {
+  await dictate()
+  expect(main.stop).not.toHaveBeenCalled()
+  new BroadcastChannel('quillVane_hush').postMessage(null)
+  await expect.poll(() => main.stop).toHaveBeenCalledTimes(1)
+})
+
 test.each([
   ['is waited for', 20, 'It took the boats.'],
   ['that does not come is saved as far as it was shown', 3000, 'It took'],

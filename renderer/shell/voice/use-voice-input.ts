@@ -2,7 +2,7 @@ import { useEffectEvent, useLayoutEffect, useReducer, useRef, useState } from 'r
 import type { VoiceState } from '../../../shared/voice/voice-state.ts'
 import { registerLastWords } from '../account/editor-saves.ts'
 import { quillVane } from '../quill-vane.ts'
-import { hushReading } from './hush.ts'
+import { hush, onHush } from './hush.ts'
 
 /** After this long without a word it ends by itself. */
 const SILENCE_MS = 8000
@@ -97,6 +97,8 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
       }
     const stops = [
       registerLastWords(finishAll),
+      // It would write down what another window reads aloud.
+      onHush(() => void stopOwnedCapture(token)),
       quillVane.voice.onState(
         forMe((state: VoiceState) => {
           setStarting(false)
@@ -141,8 +143,8 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
     async start() {
       await stopping?.catch(() => {})
       if (owner || !isMounted.current) return
+      hush()
       owner = token
-      hushReading()
       setStarting(true)
       try {
         await quillVane.voice.start(language)

@@ -9,6 +9,8 @@ export const voice = {
   'editor.readAloud.rate': 'Speed',
   'editor.readAloud.noVoice':
     'It could not be read aloud. This computer may have no voice: on Linux install speech-dispatcher and espeak-ng, elsewhere add one in the settings of the system.',
+  'editor.readAloud.noVoiceFor':
+    'This computer has no voice for {language}. On Linux install speech-dispatcher and espeak-ng, elsewhere add one in the settings of the system.',
   'voice.start': 'Dictation',
   'voice.stop': 'Stop dictation',
   'voice.preparingModel': 'Dictation is getting ready',

@@ -9,6 +9,8 @@ export const voice = {
   'editor.readAloud.rate': '速度',
   'editor.readAloud.noVoice':
     '読み上げられませんでした。このパソコンに音声がないのかもしれません。Linuxでは speech-dispatcher と espeak-ng を、ほかではシステム設定から追加してください。',
+  'editor.readAloud.noVoiceFor':
+    'このパソコンには{language}の音声がありません。Linuxでは speech-dispatcher と espeak-ng を、ほかではシステム設定から追加してください。',
   'voice.start': '音声入力',
   'voice.stop': '音声入力を停止',
   'voice.preparingModel': '音声入力を準備中',

@@ -9,6 +9,8 @@ export const voice = {
   'editor.readAloud.rate': '속도',
   'editor.readAloud.noVoice':
     '읽어 주지 못했습니다. 이 컴퓨터에 목소리가 없을 수 있습니다. Linux에서는 speech-dispatcher와 espeak-ng를 설치하고, 다른 시스템에서는 시스템 설정에서 추가하세요.',
+  'editor.readAloud.noVoiceFor':
+    '이 컴퓨터에는 {language} 목소리가 없습니다. Linux에서는 speech-dispatcher와 espeak-ng를 설치하고, 다른 시스템에서는 시스템 설정에서 추가하세요.',
   'voice.start': '음성 입력',
   'voice.stop': '음성 입력 중지',
   'voice.preparingModel': '음성 입력 준비 중',

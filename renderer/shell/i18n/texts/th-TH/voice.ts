@@ -9,6 +9,8 @@ export const voice = {
   'editor.readAloud.rate': 'ความเร็ว',
   'editor.readAloud.noVoice':
     'อ่านออกเสียงไม่ได้ เครื่องนี้อาจไม่มีเสียงอ่าน บน Linux ให้ติดตั้ง speech-dispatcher และ espeak-ng บนระบบอื่นเพิ่มได้ในการตั้งค่าระบบ',
+  'editor.readAloud.noVoiceFor':
+    'เครื่องนี้ไม่มีเสียงอ่านภาษา{language} บน Linux ให้ติดตั้ง speech-dispatcher และ espeak-ng บนระบบอื่นเพิ่มได้ในการตั้งค่าระบบ',
   'voice.start': 'พิมพ์ด้วยเสียง',
   'voice.stop': 'หยุดพิมพ์ด้วยเสียง',
   'voice.preparingModel': 'กำลังเตรียมพิมพ์ด้วยเสียง',

@@ -9,6 +9,8 @@ export const voice = {
   'editor.readAloud.rate': 'Tốc độ',
   'editor.readAloud.noVoice':
     'Không đọc được. Có thể máy này chưa có giọng đọc: trên Linux hãy cài speech-dispatcher và espeak-ng, trên hệ khác thêm giọng trong cài đặt hệ thống.',
+  'editor.readAloud.noVoiceFor':
+    'Máy này chưa có giọng đọc cho ngôn ngữ này: {language}. Trên Linux hãy cài speech-dispatcher và espeak-ng, trên hệ khác thêm giọng trong cài đặt hệ thống.',
   'voice.start': 'Nhập bằng giọng nói',
   'voice.stop': 'Dừng nhập bằng giọng nói',
   'voice.preparingModel': 'Đang chuẩn bị nhập bằng giọng nói',

@@ -7,6 +7,8 @@ export const voice = {
   'editor.readAloud.rate': '语速',
   'editor.readAloud.noVoice':
     '没能读出来。这台电脑也许没有装声音：在 Linux 上要装 speech-dispatcher 和 espeak-ng，在别的系统上从系统设置里添加。',
+  'editor.readAloud.noVoiceFor':
+    '这台电脑没有能读{language}的声音：在 Linux 上要装 speech-dispatcher 和 espeak-ng，在别的系统上从系统设置里添加。',
   'voice.start': '语音输入',
   'voice.stop': '停止语音输入',
   'voice.preparingModel': '正在准备语音输入',

@@ -13,7 +13,7 @@ import {
 } from '../../../../kit/index.ts'
 import {
   accountStorage,
-  hushReading,
+  hush,
   isDictating,
   onHush,
   quillVane,
@@ -21,7 +21,7 @@ import {
 } from '../../../../shell/index.ts'
 import { buildLanguageAwareTtsQueue } from './segments.ts'
 import { createTtsController, RATES, type TtsState } from './tts-controller.ts'
-import { awaitVoices, pageSpeech, selectPreferredVoice, voicesFor } from './voices.ts'
+import { awaitVoices, languageWithoutVoice, pageSpeech, selectPreferredVoice, voicesFor } from './voices.ts'
 
 const VOICES_KEY = 'quillVane_readAloudVoices'
 const RATE_KEY = 'quillVane_readAloudRate'
@@ -33,10 +33,11 @@ interface ReadAloudProps {
 
 /** Reads the chapter from the caret on, or what is selected. It goes with its chapter. */
 export function ReadAloud({ language, editorRef }: ReadAloudProps) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const [reader] = useState(() => createTtsController(pageSpeech, readVoiceIds(), readRate()))
   const state = useSyncExternalStore(reader.subscribe, reader.getState)
   const [hasRead, setHasRead] = useState(false)
+  const [silentLanguage, setSilentLanguage] = useState<string>()
   useEffect(() => {
     const stop = () => reader.stop()
     const forget = onHush(stop)
@@ -49,11 +50,15 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
   const start = async () => {
     const text = editorRef.current?.getReadingText()
     if (!text || isDictating()) return
-    hushReading()
+    hush()
     setHasRead(false)
     await reader.start(async () => {
-      if (!(await awaitVoices())) throw new Error('There is no voice')
-      return buildLanguageAwareTtsQueue(text, quillVane.tts.detectLanguages, language)
+      const queue = await buildLanguageAwareTtsQueue(text, quillVane.tts.detectLanguages, language)
+      await awaitVoices()
+      const silent = languageWithoutVoice(queue)
+      setSilentLanguage(silent)
+      if (silent) throw new Error(`There is no voice for "${silent}"`)
+      return queue
     })
   }
   const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
@@ -68,7 +73,13 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
           if (!isOpen) setHasRead(true)
           else if (state.status === 'idle') void start()
         }}
-        content={<p className="p-4">{t('editor.readAloud.noVoice')}</p>}
+        content={
+          <p className="p-4">
+            {silentLanguage
+              ? t('editor.readAloud.noVoiceFor', { language: languageName(silentLanguage, lang) })
+              : t('editor.readAloud.noVoice')}
+          </p>
+        }
       >
         <Button
           {...button}
@@ -157,12 +168,11 @@ function VoiceChoice({ code, state, onChange }: VoiceChoiceProps) {
   const { lang } = useTranslation()
   const voices = voicesFor(code)
   if (voices.length < 2) return null
-  const name = new Intl.DisplayNames(lang, { type: 'language' }).of(code) ?? code
   return (
     <>
       <DropdownMenuDivider />
       <DropdownMenuRadioGroup
-        label={name}
+        label={languageName(code, lang)}
         value={state.voiceIds[code] ?? selectPreferredVoice(voices, code)?.voiceURI ?? ''}
         onChange={onChange}
       >
@@ -173,6 +183,9 @@ function VoiceChoice({ code, state, onChange }: VoiceChoiceProps) {
     </>
   )
 }
+
+const languageName = (code: string, lang: string) =>
+  new Intl.DisplayNames(lang, { type: 'language' }).of(code) ?? code
 
 const readVoiceIds = () =>
   (parsedJson(accountStorage.getItem(VOICES_KEY) ?? '{}') ?? {}) as TtsState['voiceIds']

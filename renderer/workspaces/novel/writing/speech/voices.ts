@@ -35,14 +35,21 @@ export function selectPreferredVoice<Voice extends Pick<SpeechSynthesisVoice, 'n
   return voices[0]
 }
 
-/** Whether there is any voice. */
-export async function awaitVoices(): Promise<boolean> {
-  if (speechSynthesis.getVoices().length > 0) return true
+/** Resolves once there are any, or none to be expected. */
+export async function awaitVoices(): Promise<void> {
+  if (speechSynthesis.getVoices().length > 0) return
   await new Promise<void>((resolve) => {
     speechSynthesis.addEventListener('voiceschanged', () => resolve(), { once: true })
     setTimeout(resolve, SERVICE_START_MS)
   })
-  return speechSynthesis.getVoices().length > 0
+}
+
+/** In which most of a text can't be read here. A passage in between is left to another voice. */
+export function languageWithoutVoice(text: readonly SpeechSegment[]): string | undefined {
+  const languages = new Set(text.map(({ language }) => language))
+  const silent = [...languages].filter((language) => voicesFor(language).length === 0)
+  const unread = text.filter(({ language }) => silent.includes(language))
+  return unread.length * 2 > text.length ? unread[0]!.language : undefined
 }
 
 /** Without a reference the browser forgets it, and never says that it has ended. */
