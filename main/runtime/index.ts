@@ -57,7 +57,7 @@ export {
   recallLanguage,
   rememberLanguage,
 } from './language.ts'
-export { digestOf, stableStringify } from './digest.ts'
+export { digestOf } from './digest.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
 export { listFolder } from './files/list-folder.ts'
 export { isMissing } from './files/missing.ts'
@@ -76,4 +76,5 @@ export { logErrorMetadata, logMetadata, warnErrorMetadata, warnMetadata } from '
 export { createEmptyAccountDatabase } from './migrations/index.ts'
 export { pauseEvery } from './pause-every.ts'
 export { definePorts, unansweredPorts } from './ports.ts'
+export { SerialQueue } from './serial-queue.ts'
 export { type DatabaseAccessor, fillSlots, HANDLER_REGISTRARS, type Slots, type Subsystem } from './slots.ts'

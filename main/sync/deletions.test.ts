@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
 import { TestCloud } from '../../backend/test-cloud.ts'
+import { bodyOf } from '../../shared/document/index.ts'
 import {
   connectNovelPorts,
   createChapter,
@@ -17,8 +19,14 @@ import {
 } from '../novel/index.ts'
 import { systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
+import { readAccountSyncState } from './cloud/dataset.ts'
 import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
-import { listLateCloudDeletions, recordEntityCreate, recordEntityUpdate } from './outbox/index.ts'
+import {
+  getOrCreateDeviceId,
+  listLateCloudDeletions,
+  recordEntityCreate,
+  recordEntityUpdate,
+} from './outbox/index.ts'
 import { openRowSync, restoreRows } from './rows/cycle.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
 import { pullRows } from './rows/pull.ts'
@@ -373,6 +381,27 @@ test.each(['its copy', 'the restored chapter'])(
     expect(text).toMatch(/The lamp answered\..+Nobody had asked\./s)
   },
 )
+
+test('a deleted chapter in which a newer program has written what cannot be read here holds up no other one', async () => {
+  const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
+  await sync(desk, train)
+  const newer = new Y.Doc()
+  const block = new Y.XmlText()
+  block.setAttribute('__type', 'hologram')
+  bodyOf(newer).insertEmbed(0, block)
+  const bytes = Y.encodeStateAsUpdate(newer)
+  const deviceId = train.db.read(getOrCreateDeviceId)
+  const carried = train.db.read((db) => readAccountSyncState(db, cloud.userId, 'yjs'))
+  const sent = { deviceId, chapterId, projectId, key: 'newer', createdAt: Date.now(), bytes }
+  await train.session.texts.push(sent, carried)
+
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await desk.edit(other, (editor) => editor.write('Nobody had asked.'))
+  desk.restart()
+  await sync(desk, train)
+  expect(await train.read(other)).toContain('Nobody had asked.')
+  expect(await desk.session.texts.inspect([chapterId])).toMatchObject({ bodies: [{ exists: true }] })
+})
 
 test('of novels that are deleted one after the other none comes back', async () => {
   const other = await createNovel(train, 'Ebb')

@@ -22,7 +22,7 @@ export {
   resolveHandle,
   resolveMention,
 } from './handles.ts'
-export { digestOf, stableStringify } from '../../runtime/index.ts'
+export { digestOf } from '../../runtime/index.ts'
 export { mutationIdentity } from './identity.ts'
 export { frozenToolIntent, storedToolIntent } from './intents.ts'
 export { assertRunExecutionAllowed, AssistantExecutionRevokedError } from './permission.ts'

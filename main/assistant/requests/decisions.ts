@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { MAX_ASK_ANSWERS, normalizeAskAnswers } from '../../../shared/assistant/ask.ts'
 import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
+import { stableStringify } from '../../../shared/json.ts'
 import { answer } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
-import { stableStringify } from '../calls/index.ts'
 import {
   answerAsk,
   type AppendRunEvent,

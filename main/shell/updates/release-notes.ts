@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { stableStringify } from '../../../shared/json.ts'
 import type { ReleaseNotes } from '../../../shared/updates/index.ts'
 import { compareVersions, isReleaseVersion } from '../../../shared/versions.ts'
 import {
@@ -7,7 +8,6 @@ import {
   type LocalDatabase,
   readSetting,
   SETTING_KEYS,
-  stableStringify,
   systemEnv,
   writeSetting,
 } from '../../runtime/index.ts'

@@ -1,5 +1,6 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type CloudTexts, forgetCloudTexts } from '../../novel/index.ts'
-import { type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { type Env, type LocalDatabase, SerialQueue, systemEnv } from '../../runtime/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset, isDatasetChange } from '../cloud/dataset.ts'
 import type { PulledNews } from '../rows/news.ts'
 import { beginRun } from '../runs/begin-run.ts'
@@ -20,7 +21,6 @@ import {
   noteInLine,
   type TargetChapter,
 } from './targets.ts'
-import { takeTurns } from './turns.ts'
 
 interface CycleParts {
   db: LocalDatabase
@@ -93,8 +93,11 @@ export class ChapterTextCycle {
       forget: (connection) => forgetCloudTexts(connection, null),
       env,
     })
-    const deviceId = await beginRun(db, env)
-    return { db, documents, session, fence, deviceId, news, inTurn: takeTurns(), env }
+    const deviceId = await beginRun(db, session.userId, env)
+    const queue = new SerialQueue()
+    // Between two of them the rest of the program does its work.
+    const inTurn = <T>(work: () => Promise<T>) => queue.run(() => nextTurn().then(work))
+    return { db, documents, session, fence, deviceId, news, inTurn, env }
   }
 
   #converge(sync: TextSync): Promise<void> {
@@ -103,7 +106,9 @@ export class ChapterTextCycle {
       const isWhole = await this.#check(sync)
       const seen = new Set<string>()
       while (budget.canStart() && (await convergeSome(sync, seen))) await budget.yield()
-      if (isWhole) await compactQuietStreams(sync, budget)
+      if (!isWhole) return
+      await readDeletedChapters(sync)
+      await compactQuietStreams(sync, budget)
     }, budget)
   }
 
@@ -112,7 +117,6 @@ export class ChapterTextCycle {
     const now = sync.env.monotonic()
     if (now - this.#checkedAt >= BODY_CHECK_INTERVAL_MS) {
       await checkAllBodies(sync)
-      await readDeletedChapters(sync)
       this.#checkedAt = now
       return true
     }

@@ -1,5 +1,8 @@
 import { addToChapterRecovery, presentChapterId } from '../../novel/index.ts'
+import { warnErrorMetadata } from '../../runtime/index.ts'
+import { isDatasetChange } from '../cloud/dataset.ts'
 import { listTextsToFree, noteTextRead, type TextToFree } from '../outbox/index.ts'
+import { isLineBroken } from '../runs/failures.ts'
 import { BODY_CHECK_CHAPTERS, PULL_PAGE_UPDATES } from './limits.ts'
 import type { TextSync } from './parts.ts'
 import { listGivenChapters } from './targets.ts'
@@ -14,8 +17,17 @@ export async function readDeletedChapters(sync: TextSync): Promise<void> {
   if (texts.length === 0) return
   const { bodies } = await fence.call(() => session.texts.inspect(texts.map(({ chapterId }) => chapterId)))
   const cursors = new Map(bodies.map(({ chapterId, lastCursor }) => [chapterId, BigInt(lastCursor)]))
-  for (const text of texts)
-    if ((cursors.get(text.chapterId) ?? 0n) > BigInt(text.cursor)) await readToItsEnd(sync, text)
+  for (const text of texts) {
+    const { chapterId, cursor } = text
+    if ((cursors.get(chapterId) ?? 0n) <= BigInt(cursor)) continue
+    await readToItsEnd(sync, text).catch((error: unknown) => {
+      session.assertCurrent()
+      if (isDatasetChange(error) || isLineBroken(error)) throw error
+      // The cloud keeps its text until it can be read.
+      const message = '[sync] What others wrote in a deleted chapter cannot be read yet'
+      warnErrorMetadata(message, error, { ids: { chapterId } })
+    })
+  }
 }
 
 async function readToItsEnd(sync: TextSync, { chapterId, cursor }: TextToFree): Promise<void> {

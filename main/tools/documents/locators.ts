@@ -1,4 +1,4 @@
-import { stableStringify } from '../../assistant/calls/index.ts'
+import { stableStringify } from '../../../shared/json.ts'
 
 /** The name by which a model knows a document: its kind, its title as the author wrote it, and what tells it from others. */
 export interface DocumentLocator {

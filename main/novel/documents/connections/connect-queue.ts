@@ -1,4 +1,4 @@
-import { SerialQueue } from '../live/serial-queue.ts'
+import { SerialQueue } from '../../../runtime/index.ts'
 
 /** Lets editors of one chapter connect one after the other, whatever becomes of each. */
 export class ChapterConnectQueue {

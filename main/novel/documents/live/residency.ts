@@ -1,4 +1,4 @@
-import { type Env, systemEnv } from '../../../runtime/index.ts'
+import { type Env, SerialQueue, systemEnv } from '../../../runtime/index.ts'
 import {
   DEFAULT_EVICTION_TTL_MS,
   DOCUMENT_ALLOWANCE_BYTES,
@@ -6,7 +6,6 @@ import {
   MAX_IDLE_ENCODED_BYTES,
 } from '../limits.ts'
 import type { LiveChapterDocument } from './live-document.ts'
-import { SerialQueue } from './serial-queue.ts'
 
 /** Who keeps a chapter in memory: an operation for as long as it runs, an editor for as long as it is open. */
 export type Lease =

@@ -1,4 +1,5 @@
-import { DocumentError, stableStringify } from '../../../../assistant/calls/index.ts'
+import { stableStringify } from '../../../../../shared/json.ts'
+import { DocumentError } from '../../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../../assistant/index.ts'
 import {
   captureVolumeRecovery,
