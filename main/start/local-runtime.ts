@@ -1,11 +1,5 @@
 import type { DesktopHost } from '../../desktop/index.ts'
-import {
-  finishPurges,
-  listLiveProjectIds,
-  mendChapterOrder,
-  novelPorts,
-  removeUnfinishedExports,
-} from '../novel/index.ts'
+import { finishPurges, mendChapterOrder, novelPorts, removeUnfinishedExports } from '../novel/index.ts'
 import {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,
@@ -165,18 +159,14 @@ async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots:
 const failedWith = (complaint: string) => (error: unknown) => warnErrorMetadata(complaint, error)
 
 function queueRepairs(database: LocalDatabase, slots: Slots): void {
-  repairStoryProjections(database, (db, id) => novelPorts.rebuildStoryProjections(db, id)).catch(
-    failedWith('[story-ledger] Projection repair failed at startup'),
-  )
+  repairStoryProjections(database, (db, id) => {
+    // With sync, novels wait until all that other computers have written is here.
+    if (!isSyncOn(db)) mendChapterOrder(db, id)
+    novelPorts.rebuildStoryProjections(db, id)
+  }).catch(failedWith('[story-ledger] Projection repair failed at startup'))
   database
     .enqueueWrite((db) => slots.seedBundledAgentSkills(db))
     .catch(failedWith('[agent-skills] Bundled skill seeding failed'))
-  database
-    .writeTransaction((db) => {
-      // With sync, novels wait until all that other computers have written is here.
-      if (!isSyncOn(db)) for (const id of listLiveProjectIds(db)) mendChapterOrder(db, id)
-    })
-    .catch(failedWith('[novels] Chapters stay out of order until the next start'))
   database.enqueueWrite(noteNovels).catch(failedWith('[local-data] The novels could not be noted'))
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))

@@ -1,5 +1,6 @@
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { novelPorts } from '../ports.ts'
 import { placeOf } from './place.ts'
 
 // A book is read volume by volume, and chapters without one come first. Their numbers say the same, so that the tree,
@@ -36,6 +37,12 @@ export function renumberChapters(
     .pluck()
     .all({ projectId, newcomerId: newcomerId ?? '' }) as string[]
   for (const id of moved) recordRaisedVersion(connection, 'chapters', id, 'update', env)
+}
+
+/** For chapters that come in another order than before: what holds at the end of the book follows from it. */
+export function reorderChapters(connection: Connection, projectId: string, env: Env): void {
+  renumberChapters(connection, projectId, env)
+  novelPorts.rebuildStoryProjections(connection, projectId)
 }
 
 /** Farther than any chapter stands from another one of its novel. */
@@ -82,11 +89,13 @@ export function mendChapterOrder(connection: Connection, projectId: string, env:
   const isOff = statement(
     connection,
     `SELECT 1 FROM (
-       SELECT numbered.number, row_number() OVER (ORDER BY ${placeOf('chapters')}) AS place
-       FROM (${NUMBERED}) AS numbered JOIN chapters ON chapters.id = numbered.id
+       SELECT row_number() OVER (ORDER BY volumes.id IS NOT NULL, ${VOLUME_ORDER}, ${placeOf('chapters')}) AS number,
+         row_number() OVER (ORDER BY ${placeOf('chapters')}) AS place
+       FROM chapters LEFT JOIN ${VOLUMES} ON volumes.id = chapters.volume_id
+       WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
      ) WHERE number <> place LIMIT 1`,
-  ).get({ projectId, newcomerId: '' })
-  if (hasMoved || isOff) renumberChapters(connection, projectId, env)
+  ).get({ projectId })
+  if (hasMoved || isOff) reorderChapters(connection, projectId, env)
 }
 
 /** The number of a chapter that is added behind the last one of a volume. */

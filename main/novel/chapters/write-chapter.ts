@@ -15,7 +15,7 @@ import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
 import { closeGap, readNeighbours } from '../recovery/index.ts'
 import { hashChapterContent, NO_TEXT } from './chapter-row.ts'
-import { nextNumberIn, renumberChapters } from './numbering.ts'
+import { nextNumberIn, renumberChapters, reorderChapters } from './numbering.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
 /** Known to the gateway, which answers the page with a conflict. */
@@ -171,7 +171,7 @@ export function updateChapter(
       id,
     )
   recordRaisedVersion(connection, 'chapters', id, 'update', env)
-  if (isMoved) renumberChapters(connection, current.projectId, env)
+  if (isMoved) reorderChapters(connection, current.projectId, env)
   const chapter = readChapter(connection, id)
   if (!chapter) throw new Error('Updated chapter could not be read back.')
   if (chapter.title !== current.title) {

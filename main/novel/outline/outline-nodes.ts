@@ -7,7 +7,7 @@ import type {
 import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../../sync/outbox/index.ts'
-import { renumberChapters } from '../chapters/numbering.ts'
+import { reorderChapters } from '../chapters/numbering.ts'
 import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
 
 interface OutlineNodeRow {
@@ -113,7 +113,7 @@ export function updateOutlineNode(
       id,
     )
   recordEntityUpdate(connection, 'outline_nodes', id, env)
-  if (orderIndex !== stored.order_index) renumberChapters(connection, stored.project_id, env)
+  if (orderIndex !== stored.order_index) reorderChapters(connection, stored.project_id, env)
   const node = findNode(connection, id)
   if (!node) throw new Error('Updated outline node could not be read back.')
   return nodeFromRow(node)

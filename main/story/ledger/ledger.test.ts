@@ -6,10 +6,13 @@ import {
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
 import {
+  createOutlineNode,
   markChapterSynced,
   placeOfNumber,
   readDanglingLedgerForChapter,
   restoreChapterRecovery,
+  updateChapter,
+  updateOutlineNode,
 } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
@@ -305,6 +308,17 @@ test('a chapter that comes back brings its facts back, from its new place on', (
   expect(readAssetStatesAtChapterEntry(connection, projectId, chapterId)).toMatchObject([
     { value: 'harbour' },
   ])
+})
+
+test('what holds in the end follows chapters to another volume, and volumes to another place', () => {
+  setState('place', 'harbour', chapters[0])
+  setState('place', 'tower', chapters[1])
+  const now = () => connection.prepare('SELECT value FROM asset_state_current').pluck().get()
+  const { id: volumeId } = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'Ebb' })
+  updateChapter(connection, { id: chapters[0], volumeId })
+  expect(now()).toBe('harbour')
+  updateOutlineNode(connection, volumeId, { orderIndex: -1 })
+  expect(now()).toBe('tower')
 })
 
 test('one step of the relation graph says when it holds more than it shows', () => {

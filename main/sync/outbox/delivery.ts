@@ -253,6 +253,16 @@ export function forgetKnownRowsOf(connection: Connection, projectId: string): vo
       .run(table, projectId)
 }
 
+const owedIn = (table: 'chapters' | 'outline_nodes') =>
+  `SELECT 1 FROM sync_operations JOIN ${table} AS placed ON placed.id = entity_id
+   WHERE entity_table = '${table}' AND placed.project_id = @projectId`
+
+/** Whether the cloud is owed a chapter or a volume of the novel: the numbers of its chapters follow from these. */
+export const owesPlaces = (connection: Connection, projectId: string): boolean =>
+  statement(connection, `${owedIn('chapters')} UNION ALL ${owedIn('outline_nodes')} LIMIT 1`).get({
+    projectId,
+  }) !== undefined
+
 /** The rows of a novel of which the cloud is owed something. */
 export function listOwedRowsOf(
   connection: Connection,

@@ -42,6 +42,7 @@ export {
   holdOperations,
   listDueOperations,
   listOwedRowsOf,
+  owesPlaces,
   markOperationsDead,
   reviveDeadOperations,
   type SyncOperation,

@@ -2,12 +2,7 @@ import { mendChapterOrder } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
-import {
-  hasDueCloudDeletions,
-  hasDueMetadataOperations,
-  listOwedRowsOf,
-  readFeedAnew,
-} from '../outbox/index.ts'
+import { hasDueCloudDeletions, hasDueMetadataOperations, owesPlaces, readFeedAnew } from '../outbox/index.ts'
 import { beginRun } from '../runs/begin-run.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
@@ -75,7 +70,7 @@ export async function openRowSync(
     noteCleanUp: beginReconciliation,
     env,
   })
-  const deviceId = await beginRun(db, env)
+  const deviceId = await beginRun(db, identity.userId, env)
   return { db, session, fence, deviceId, news, onPulled, env }
 }
 
@@ -128,14 +123,13 @@ export async function takeInRows(sync: RowSync, budget: SyncWorkBudget): Promise
  */
 async function orderChapters({ db, session, news, env }: RowSync): Promise<void> {
   if (news.toOrder.size === 0 || db.read(countUnresolvedConflicts) > 0) return
-  await db.writeTransaction((connection) => {
-    session.assertCurrent()
-    for (const projectId of news.toOrder) {
-      if (listOwedRowsOf(connection, projectId).length > 0) continue
+  for (const projectId of news.toOrder)
+    await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      if (owesPlaces(connection, projectId)) return
       mendChapterOrder(connection, projectId, env)
       news.toOrder.delete(projectId)
-    }
-  }, 'streamed')
+    }, 'streamed')
 }
 
 /** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */
