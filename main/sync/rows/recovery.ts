@@ -48,13 +48,16 @@ export function keepForRecovery(
 export function forgetStandingWords(connection: Connection, table: EntityTable, localId: string): void {
   const row = snapshotEntityPayload(connection, table, localId)
   if (row?.deleted_at !== null) return
-  const kept = statement(
+  const entries = statement(
     connection,
     'SELECT id, payload_json AS payload FROM sync_recovery_entries WHERE entity_type = ? AND source_id = ?',
   ).all(table, localId) as { id: string; payload: string }[]
-  for (const { id, payload } of kept)
-    if (hasSameWords(table, JSON.parse(payload) as EntityPayload, row))
+  for (const { id, payload } of entries) {
+    const kept = JSON.parse(payload) as EntityPayload
+    // Where its author wanted to go on stands in no row.
+    if (kept.writing_resume_note === undefined && hasSameWords(table, kept, row))
       statement(connection, 'DELETE FROM sync_recovery_entries WHERE id = ?').run(id)
+  }
 }
 
 /** The text of a chapter does not travel with its row, but its author looks for it there. */
