@@ -18,7 +18,6 @@ import type { AskedRequest } from './models/scripted-model.ts'
 import { Pictures } from './pictures/pictures.ts'
 import { pictureRoute } from './pictures/routes.ts'
 import { coversRoute, COVERS_PATH } from './rankings/covers.ts'
-import { officialDesigns, officialPairs } from './rankings/official.ts'
 import { serveRankings } from './rankings/service.ts'
 import { signInPageRoute } from './sign-in-page/routes.ts'
 import { removeStoredFiles, storedBytes } from './storage.ts'
@@ -111,8 +110,6 @@ export async function startBackend({
     serveMarketplace(router, { listings, callerOf: (context) => callerOf(sessions, context) })
     serveRankings(router, {
       catalogue,
-      officialPairs,
-      officialDesigns,
       coversOrigin: api.url,
       callerOf: (context) => callerOf(sessions, context),
     })

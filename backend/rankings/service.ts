@@ -1,11 +1,5 @@
 import { Code, ConnectError, type ConnectRouter, type HandlerContext } from '@connectrpc/connect'
-import {
-  type OfficialBookMessage,
-  type OfficialDesignMessage,
-  type OfficialPairMessage,
-  type PublishedRankingMessage,
-  RankingsService,
-} from '../../proto/index.ts'
+import { type OfficialBookMessage, type PublishedRankingMessage, RankingsService } from '../../proto/index.ts'
 import { readCharts } from './charts.ts'
 import { withAddress } from './covers.ts'
 
@@ -15,73 +9,79 @@ const MAX_COVERS = 50
 interface RankingsParts {
   /** The folder with charts and pictures, if there is one. */
   catalogue: string | undefined
-  officialPairs: readonly OfficialPairMessage[]
-  officialDesigns: readonly OfficialDesignMessage[]
   /** Where pictures are served. */
   coversOrigin: string
   callerOf: (context: HandlerContext) => string
 }
 
+/** Nobody needs them before rankings or the library are opened, so the start doesn't wait for them. */
+const official = () => import('./official.ts')
+
+async function officialBooks(): Promise<OfficialBookMessage[]> {
+  const { officialPairs } = await official()
+  return officialPairs.flatMap(({ summary }) => summary ?? [])
+}
+
 /** What the program's maker publishes of books. */
 export function serveRankings(
   router: ConnectRouter,
-  { catalogue, officialPairs, officialDesigns, coversOrigin, callerOf }: RankingsParts,
+  { catalogue, coversOrigin, callerOf }: RankingsParts,
 ): void {
-  const officialBooks = officialPairs.flatMap(({ summary }) => summary ?? [])
-  const showBook = (book: OfficialBookMessage) => ({
-    ...book,
-    cover: withAddress(book.cover, coversOrigin),
-  })
-
-  function showChart({ chart, snapshot }: PublishedRankingMessage): PublishedRankingMessage {
+  function showChart(
+    { chart, snapshot }: PublishedRankingMessage,
+    books: readonly OfficialBookMessage[],
+  ): PublishedRankingMessage {
     for (const entry of snapshot?.batch?.entries ?? []) {
       entry.cover = withAddress(entry.cover, coversOrigin)
-      const editions = officialBooks.filter(({ bookId }) => bookId === entry.bookId)
+      const editions = books.filter(({ bookId }) => bookId === entry.bookId)
       // Readers of the book read its language, and rather another one than nothing.
-      const official =
+      entry.official =
         editions.find(({ reportLanguage }) => reportLanguage === chart?.language) ?? editions[0]
-      entry.official = official && showBook(official)
     }
     return { chart, snapshot } as PublishedRankingMessage
   }
 
   router.service(RankingsService, {
-    listPublishedRankings({ officialOnly }, context) {
+    async listPublishedRankings({ officialOnly }, context) {
       callerOf(context)
-      const charts = readCharts(catalogue).map(showChart)
+      const books = await officialBooks()
+      const charts = readCharts(catalogue).map((chart) => showChart(chart, books))
       const isWanted = ({ snapshot }: PublishedRankingMessage) =>
         !officialOnly || snapshot?.batch?.entries.some(({ official }) => official)
       return { charts: charts.filter(isWanted) }
     },
-    getPublishedRanking({ chartId, snapshotId }, context) {
+    async getPublishedRanking({ chartId, snapshotId }, context) {
       callerOf(context)
       const found = readCharts(catalogue).find(
         ({ chart, snapshot }) => chart?.id === chartId && snapshot?.id === snapshotId,
       )
       if (!found) throw new ConnectError('there is no such snapshot', Code.NotFound)
-      return { chart: showChart(found) }
+      return { chart: showChart(found, await officialBooks()) }
     },
 
-    listOfficialBooks({ cursor }, context) {
+    async listOfficialBooks({ cursor }, context) {
       callerOf(context)
+      const books = await officialBooks()
       const start = Number(cursor)
       const end = start + PAGE_SIZE
       return {
-        books: officialBooks.slice(start, end).map(showBook),
-        nextCursor: end < officialBooks.length ? String(end) : '',
+        books: books.slice(start, end),
+        nextCursor: end < books.length ? String(end) : '',
       }
     },
-    getPublishedOfficialPair({ bookId, pairId }, context) {
+    async getPublishedOfficialPair({ bookId, pairId }, context) {
       callerOf(context)
+      const { officialPairs } = await official()
       const pair = officialPairs.find(
         ({ summary }) => summary?.bookId === bookId && summary.pairId === pairId,
       )
-      if (!pair?.summary) throw new ConnectError('there is no such report', Code.NotFound)
-      return { pair: { ...pair, summary: showBook(pair.summary) } }
+      if (!pair) throw new ConnectError('there is no such report', Code.NotFound)
+      return { pair }
     },
 
-    listOfficialDesigns(_request, context) {
+    async listOfficialDesigns(_request, context) {
       callerOf(context)
+      const { officialDesigns } = await official()
       return { designs: [...officialDesigns] }
     },
 
@@ -89,7 +89,7 @@ export function serveRankings(
       callerOf(context)
       if (bookIds.length > MAX_COVERS) throw new ConnectError('too many books', Code.InvalidArgument)
       const ranked = readCharts(catalogue).flatMap(({ snapshot }) => snapshot?.batch?.entries ?? [])
-      const coverOf = (id: string) => [...ranked, ...officialBooks].find(({ bookId }) => bookId === id)?.cover
+      const coverOf = (id: string) => ranked.find(({ bookId }) => bookId === id)?.cover
       return {
         bookCovers: bookIds.map((bookId) => ({
           bookId,
