@@ -66,10 +66,8 @@ export function readDatedSetting(
 }
 
 /** Undefined when nothing was stored, or nothing that can be read. */
-export function readSetting(connection: Database, key: string): unknown {
-  const json = statement(connection, 'SELECT value_json FROM user_settings WHERE key = ?').pluck().get(key)
-  return json === undefined ? undefined : parsedJson(json as string)
-}
+export const readSetting = (connection: Database, key: string): unknown =>
+  readDatedSetting(connection, key)?.value
 
 export function writeSetting(connection: Database, key: string, value: unknown, env: Env = systemEnv): void {
   statement(

@@ -203,8 +203,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   deconstruction.EARLIER_READINGS_MIGRATION,
   subagents.EARLIER_HELPERS_MIGRATION,
   settings.EARLIER_CHARTS_MIGRATION,
+  assistant.FIRST_PLACES_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 210
+export const SCHEMA_VERSION = 211

@@ -439,7 +439,7 @@ it.each([0, 1])('puts what was said before messages had parts in front of parts 
 })
 
 it('lets the conversations that counted from nought begin at one, with what was summed up of them', () => {
-  const connection = databaseAt(202)
+  const connection = databaseAt(204)
   const run = { status: 'completed', provider_id: 'p', model_id: 'm', session_id: 's' }
   const message = { session_id: 's', run_id: 'r', status: 'completed', content_text: 'And then?' }
   const part = { session_id: 's', run_id: 'r', kind: 'text', payload_json: '{"text":"And then?"}' }

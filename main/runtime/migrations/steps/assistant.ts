@@ -514,17 +514,6 @@ export const EARLIER_WORDS_MIGRATION: Migration = {
       WHERE m.run_id = ai_assistant_runs.id AND m.role = 'user' ORDER BY m.sequence LIMIT 1)
     WHERE user_message_id IS NULL AND session_id IN (SELECT session_id FROM earlier_conversations);
 
-    -- Today's readers begin at 1, also where nothing was said before messages had parts.
-    CREATE TEMP TABLE early_places AS
-    SELECT session_id, 1 - min(ordinal) AS shift FROM ai_assistant_message_parts GROUP BY session_id HAVING min(ordinal) < 1;
-    UPDATE ai_assistant_compaction_checkpoints SET covers_through_ordinal = covers_through_ordinal + early.shift
-    FROM early_places early WHERE early.session_id = ai_assistant_compaction_checkpoints.session_id;
-    UPDATE ai_assistant_message_parts SET ordinal = -ordinal - early.shift
-    FROM early_places early WHERE early.session_id = ai_assistant_message_parts.session_id;
-    UPDATE ai_assistant_message_parts SET ordinal = -ordinal
-    WHERE session_id IN (SELECT session_id FROM early_places);
-
-    DROP TABLE early_places;
     DROP TABLE earlier_words;
     DROP TABLE earlier_conversations;
   `,
@@ -552,7 +541,25 @@ export const EARLIER_SESSION_MODELS_MIGRATION: Migration = {
   name: 'earlier_session_models',
   sql: `
     UPDATE ai_assistant_sessions SET model_provider_id = latest.provider_id, model_id = latest.model_id
-    FROM (SELECT session_id, provider_id, model_id, max(turn_sequence) FROM ai_assistant_runs GROUP BY session_id) latest
-    WHERE latest.session_id = ai_assistant_sessions.id AND model_provider_id IS NULL AND latest.provider_id <> '';
+    FROM (SELECT session_id, provider_id, model_id, max(turn_sequence) FROM ai_assistant_runs
+      WHERE provider_id <> '' GROUP BY session_id) latest
+    WHERE latest.session_id = ai_assistant_sessions.id AND model_provider_id IS NULL;
+  `,
+}
+
+/** Conversations that counted from nought: today's readers begin at 1. */
+export const FIRST_PLACES_MIGRATION: Migration = {
+  version: 211,
+  name: 'assistant_first_places',
+  sql: `
+    CREATE TEMP TABLE early_places AS
+    SELECT session_id, 1 - min(ordinal) AS shift FROM ai_assistant_message_parts GROUP BY session_id HAVING min(ordinal) < 1;
+    UPDATE ai_assistant_compaction_checkpoints SET covers_through_ordinal = covers_through_ordinal + early.shift
+    FROM early_places early WHERE early.session_id = ai_assistant_compaction_checkpoints.session_id;
+    UPDATE ai_assistant_message_parts SET ordinal = -ordinal - early.shift
+    FROM early_places early WHERE early.session_id = ai_assistant_message_parts.session_id;
+    UPDATE ai_assistant_message_parts SET ordinal = -ordinal
+    WHERE session_id IN (SELECT session_id FROM early_places);
+    DROP TABLE early_places;
   `,
 }
