@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { insertRows } from '../../runtime/migrations/database-at.ts'
+import { listAgentSkills } from '../../skills/index.ts'
 import { toolsSubsystem } from '../../tools/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import { fenceTaskMaterials, finishTaskMaterials } from '../deletion/tasks.ts'
@@ -16,7 +17,7 @@ const left = () => talk.ask('aiAssistantListLeftTexts', { sessionId: talk.sessio
 const listed = async () =>
   (await talk.ask('aiAssistantListSessions', { scopeType: 'global' })).map(({ id }) => id)
 
-test('what an earlier version left unfinished is read, and a draft of it discarded', async () => {
+test('what an earlier version left unfinished is read and finished, and a draft of it discarded', async () => {
   const draft = {
     session_id: talk.sessionId,
     target_path: 'app://skills/new/SKILL.md',
@@ -98,17 +99,21 @@ test('what an earlier version left unfinished is read, and a draft of it discard
       canDiscard: false,
     },
   ])
+  const finished = { name: 'letters', description: 'How he writes to his mother.' }
   const read = (kind: string, name: string) => ({ name: 'read_document', args: { kind, name } })
   await talk.send(
     'Finish both.',
     { calls: [read('earlier-draft', 'letters'), read('research-notes', 'The Ferry')] },
-    { text: ['I have read them.'] },
+    { calls: [{ name: 'manage_skill', args: { action: 'create', ...finished, body: 'Short.' } }] },
+    { text: ['The skill is saved.'] },
   )
-  expect(await talk.settled()).toBe('completed')
+  expect(await talk.settled()).toBe('waiting_user')
   const [skill, notes] = talk.toolAnswers()
   expect(skill).toContain('She is deaf.')
   expect(skill).toContain('manage_skill')
   expect(notes).toContain('It counts the days.')
+  expect(await talk.decide(true)).toBe('completed')
+  expect(talk.database.read((db) => listAgentSkills(db))).toMatchObject([finished])
 
   await talk.ask('aiAssistantDiscardDraft', { sessionId: talk.sessionId, draftId: 'letters' })
   expect((await left()).map(({ id }) => id)).toEqual(['gone', 'task'])
