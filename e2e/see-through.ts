@@ -15,6 +15,8 @@ export async function seeThrough(
     const runs = await running().ask((api) => api.listAiAssistantRunSummaries())
     const run = runs.find((one) => one.sessionId === sessionId)
     if (run?.status === 'completed') return
+    if (run?.status === 'error' || run?.status === 'cancelled')
+      throw new Error(`The answer has ended with ${run.errorCode ?? run.status}`)
     if (run?.status === 'interrupted')
       await running().ask((api, input) => api.continueAiAssistantRun(input), {
         sessionId,

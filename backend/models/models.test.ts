@@ -74,7 +74,7 @@ test('arguments quote the latest result of a tool', async () => {
     messages: [
       user,
       { role: 'assistant', tool_calls: [call] },
-      { role: 'tool', tool_call_id: 'c', content: '{"items":[{"id":"d1"}]}' },
+      { role: 'tool', tool_call_id: 'c', content: 'Saved.\n{"items":[{"id":"d1"}]}' },
     ],
   })
   expect(choices[0]?.message.tool_calls).toMatchObject([{ function: { arguments: '{"id":"d1"}' } }])

@@ -122,9 +122,11 @@ function printed(args: unknown, messages: readonly ChatMessage[]): string {
       (message) => message.role === 'tool' && names.get(message.tool_call_id ?? '') === tool,
     )
     if (typeof latest?.content !== 'string') throw new Error(`No result of ${tool} yet`)
+    // After a crash, a line before it says that the call has run.
+    const result = latest.content.replace(/^[^[{].*\n/, '')
     return members.reduce<unknown>(
       (part, member) => (part as Record<string, unknown> | undefined)?.[member],
-      JSON.parse(latest.content),
+      JSON.parse(result),
     )
   })
 }

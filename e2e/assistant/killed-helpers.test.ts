@@ -56,6 +56,7 @@ afterAll(() => talk.end())
 
 test.each([
   ['is sent out', 'spawn_subagent', 0],
+  ['starts', 'spawn_subagent', 40],
   ['reports', 'submit_subagent_report', 15],
   ['has reported', 'nothing', 0],
 ])(
