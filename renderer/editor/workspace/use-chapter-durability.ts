@@ -45,8 +45,9 @@ export function useChapterDurability(chapterId: string | undefined): ChapterDura
     let isCurrent = true
     const show = (syncStatus: ChapterSyncStatus) => {
       if (!isCurrent || syncStatus.chapterId !== chapterId) return
-      saving.set({ ...saving.getSnapshot(), syncStatus })
       if (syncStatus.lastLocalSaveAt !== null) handleLocalSave(syncStatus.lastLocalSaveAt)
+      // Last: it knows already whether the cloud has that save.
+      saving.set({ ...saving.getSnapshot(), syncStatus })
     }
     const stop = quillVane.onChapterYjsSyncStatus(show)
     // Without an answer the footer says that it does not know.
@@ -75,8 +76,17 @@ function createDurability(): ChapterDurability {
           status === 'recovery_required' || (recoveryRequired && status !== 'saving' && status !== 'saved'),
       })
     },
-    handleLocalSave: (savedAt) =>
-      change({ lastLocalSaveAt: Math.max(savedAt, saving.getSnapshot().lastLocalSaveAt ?? 0) }),
+    handleLocalSave: (savedAt) => {
+      const { lastLocalSaveAt, syncStatus } = saving.getSnapshot()
+      change({
+        lastLocalSaveAt: Math.max(savedAt, lastLocalSaveAt ?? 0),
+        // The cloud's next answer comes only when it has been spoken to; until then it lacks these words.
+        syncStatus: syncStatus && {
+          ...syncStatus,
+          pendingPushCount: Math.max(1, syncStatus.pendingPushCount),
+        },
+      })
+    },
     handleSaveDraftManually: () =>
       flushEditorsForUpdate().then(
         () => {
