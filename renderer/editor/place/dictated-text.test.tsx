@@ -6,7 +6,6 @@ import { ChapterEditorRoot } from '../prose/editor-root.tsx'
 import { ChapterEditorSurface } from '../prose/editor-surface.tsx'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './editor-handle.tsx'
 
-/** As a chapter does whose text has come. */
 function Open() {
   const [editor] = useLexicalComposerContext()
   useEffect(() => editor.setEditable(true), [editor])
@@ -41,22 +40,4 @@ test('dictated words reach the chapter while its author writes elsewhere, and wh
 
   unmount()
   expect(handle.getPlainText()).toBe('The tide came. It took')
-})
-
-test('words that are said before the text has come wait for it', async () => {
-  const editorRef: { current: ChapterEditorHandle | null } = { current: null }
-  const chapter = (isOpen: boolean) => (
-    <ChapterEditorRoot namespace="chapter" editorState={null}>
-      <ChapterEditorSurface fontFamily="system-ui" fontSize="16" label="Prose" />
-      {isOpen && <Open />}
-      <SelectionReplacePlugin editorRef={editorRef} chapterId="one" />
-    </ChapterEditorRoot>
-  )
-  const { rerender } = render(chapter(false))
-  const handle = editorRef.current!
-  handle.insertDictatedText('The tide came.')
-  expect(handle.getPlainText()).toBe('')
-  rerender(chapter(true))
-  await act(async () => {})
-  expect(handle.getPlainText()).toBe('The tide came.')
 })

@@ -45,7 +45,7 @@ export interface ChapterEditorHandle {
     replacement: WholeDocumentReplacement,
   ) => 'replaced' | 'document_changed' | 'wrong_chapter'
   insertTextAtCursor: (text: string) => void
-  /** At the caret, else at the end of the chapter; once its text is there. */
+  /** At the caret, else at the end of the chapter. */
   insertDictatedText: (text: string) => void
   /** Line by line, with what is selected and the line in which that begins. */
   getReadingText: () => { paragraphs: string[]; selectionText: string; caretParagraphIndex: number }
@@ -66,55 +66,16 @@ export function SelectionReplacePlugin({
 }) {
   const [editor] = useLexicalComposerContext()
   useEffect(() => {
-    const spoken = createSpokenWords(editor)
-    const handle = createHandle(editor, chapterId, spoken.add)
+    const handle = createHandle(editor, chapterId)
     editorRef.current = handle
     return () => {
-      spoken.release()
       if (editorRef.current === handle) editorRef.current = null
     }
   }, [editor, editorRef, chapterId])
   return null
 }
 
-/** What is written before the chapter's text has come would never reach the chapter, nor would what is written after it. */
-function createSpokenWords(editor: LexicalEditor) {
-  let isOpen = editor.isEditable()
-  let waiting: string[] = []
-  const add = (text: string) => {
-    if (isOpen) insertDictatedText(editor, text)
-    else waiting.push(text)
-  }
-  const release = editor.registerEditableListener((isEditable) => {
-    if (isOpen || !isEditable) return
-    isOpen = true
-    const held = waiting
-    waiting = []
-    // What the editor has taken in it shows a moment later.
-    queueMicrotask(() => held.forEach(add))
-  })
-  return { add, release }
-}
-
-function insertDictatedText(editor: LexicalEditor, text: string): void {
-  // Whoever writes elsewhere meanwhile keeps the keyboard there.
-  const isWrittenIn = editor.getRootElement() === document.activeElement
-  changeInOneStep(
-    editor,
-    () => {
-      if (!$isRangeSelection($getSelection())) $getRoot().selectEnd()
-      const { before, after } = $lineAroundSelection()
-      $insertProse(betweenTexts(before, text, after))
-    },
-    isWrittenIn ? undefined : SKIP_DOM_SELECTION_TAG,
-  )
-}
-
-function createHandle(
-  editor: LexicalEditor,
-  chapterId: string,
-  insertSpoken: (text: string) => void,
-): ChapterEditorHandle {
+function createHandle(editor: LexicalEditor, chapterId: string): ChapterEditorHandle {
   const change = <Result,>(tag: string | undefined, perform: () => Result) =>
     changeInOneStep(editor, perform, tag)
   const read = <Result,>(perform: () => Result) => editor.getEditorState().read(perform)
@@ -140,7 +101,15 @@ function createHandle(
         ? change(historyTag, () => $replaceWholeDocument(replacement))
         : 'wrong_chapter',
     insertTextAtCursor: (text) => change(undefined, () => $insertProse(text)),
-    insertDictatedText: insertSpoken,
+    insertDictatedText(text) {
+      // Whoever writes elsewhere meanwhile keeps the keyboard there.
+      const isWrittenIn = editor.getRootElement() === document.activeElement
+      change(isWrittenIn ? undefined : SKIP_DOM_SELECTION_TAG, () => {
+        if (!$isRangeSelection($getSelection())) $getRoot().selectEnd()
+        const { before, after } = $lineAroundSelection()
+        $insertProse(betweenTexts(before, text, after))
+      })
+    },
     getReadingText: () =>
       read(() => {
         const selection = $getSelection()

@@ -70,12 +70,13 @@ export function ChapterPaper({
   const live = useChapterLiveSnapshot()
   const durability = useChapterDurability(chapterId)
   const { set: setWordCount } = live.wordCount
+  const [counted] = useState(() => createValueStore<CountedChapter | undefined>(undefined))
   useLayoutEffect(() => {
     // The editor counts as soon as the text is there, and then knows better.
     setWordCount(chapter?.wordCount ?? 0)
+    counted.set(undefined)
     // oxlint-disable-next-line react-hooks/exhaustive-deps
-  }, [setWordCount, chapterId])
-  const [counted] = useState(() => createValueStore<CountedChapter | undefined>(undefined))
+  }, [setWordCount, counted, chapterId])
   const noteWordCount = useCallback(
     (count: number) => {
       setWordCount(count)
