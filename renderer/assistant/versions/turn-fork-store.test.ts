@@ -33,6 +33,12 @@ test.each([
     'run_terminal',
     { landedId: undefined, refusal: 'anchor_already_settled' },
   ],
+  [
+    'was refused on its card stays unwritten',
+    'pending_write',
+    'CONFLICT',
+    { landedId: undefined, refusal: 'anchor_already_settled' },
+  ],
   ['stands in its chapter stays there', 'committed_write', null, taken],
 ] as const)('a first version that %s', async (_, kind, outcome, state) => {
   const address = { sessionId: 's', runId: 'r', toolInstanceId: `${kind} ${outcome}` }
@@ -40,7 +46,10 @@ test.each([
   const anchor = { kind, projectId: 'n', chapterId: 'c', chapterTitle: 'Ebb', model }
   const started = { ok: true, anchor, originalContent: 'Rain.', candidates: [], unsubscribe: () => {} }
   bridge.turnForkStart.mockResolvedValue(started)
-  bridge.respondToAiAssistantApproval.mockReset().mockResolvedValue({ outcome })
+  bridge.respondToAiAssistantApproval.mockReset().mockImplementation(async () => {
+    if (outcome === 'CONFLICT') throw Object.assign(new Error('Decided differently.'), { code: outcome })
+    return { outcome }
+  })
   await openFork(address, { totalCandidateCount: 2, models: [] })
   await selectFork(key)
   const decision = { sessionId: 's', runId: 'r', interactionId: address.toolInstanceId, approved: true }

@@ -13,6 +13,7 @@ import {
   quillVane,
   translate,
 } from '../../shell/index.ts'
+import { errorCodeOf } from '../cards/decisions/error-code.ts'
 import { useDockStore } from '../dock/tabs/dock-store.ts'
 import { refreshConversation } from '../refresh-conversation.ts'
 
@@ -145,10 +146,15 @@ export async function selectFork(key: string): Promise<void> {
 /** It is written the way that it was proposed. */
 async function approveOriginal({ sessionId, runId, toolInstanceId: interactionId }: ForkAddress) {
   const decision = { sessionId, runId, interactionId, approved: true }
-  const { outcome } = await quillVane.respondToAiAssistantApproval(decision)
-  return outcome === 'run_terminal'
-    ? ({ ok: false, refusal: 'anchor_already_settled' } as const)
-    : ({ ok: true } as const)
+  const isTaken = await quillVane.respondToAiAssistantApproval(decision).then(
+    ({ outcome }) => outcome !== 'run_terminal',
+    (error: unknown) => {
+      // On its card, or in another window, it was refused.
+      if (errorCodeOf(error) === 'CONFLICT') return false
+      throw error
+    },
+  )
+  return isTaken ? ({ ok: true } as const) : ({ ok: false, refusal: 'anchor_already_settled' } as const)
 }
 
 /** The main process forgets the versions; the page shows them on. */

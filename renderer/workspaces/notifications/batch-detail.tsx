@@ -1,4 +1,3 @@
-import { Button } from '../../kit/index.ts'
 import { ErrorState, HostedBatch, useHostedBatch, useTranslation } from '../../shell/index.ts'
 
 /** What was written in a batch. One that is gone has no notification that leads anywhere. */
@@ -7,9 +6,5 @@ export function BatchDetail({ batchId }: { batchId: string }) {
   const { value: overview, error, refresh } = useHostedBatch(batchId)
   if (overview) return <HostedBatch overview={overview} />
   if (error === undefined) return null
-  return (
-    <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-      {t('notifications.loadFailed')}
-    </ErrorState>
-  )
+  return <ErrorState retry={refresh}>{t('notifications.loadFailed')}</ErrorState>
 }

@@ -40,7 +40,6 @@ function CallOfToday({ item, draw }: EarlierCallProps) {
   const { toolName, argsText } = item
   const value = parsedJson(item.resultPreview ?? '')
   const known = earlierTool(toolName)?.today
-  const facts = useFacts(value, known)
   const result = isRecord(value) ? value : {}
   const isRefused = result.success === false || result.status === 'conflict'
   const resultPreview = isRefused ? JSON.stringify({ ...result, ok: false }) : item.resultPreview
@@ -79,8 +78,19 @@ function CallOfToday({ item, draw }: EarlierCallProps) {
   if (research) return <Researched item={today} research={research} draw={draw} />
   const found = foundDocuments(toolName, told)
   if (found) return draw({ ...today, toolName: 'find_documents', ...found })
-  if (facts && item.state === 'completed' && !hasFailed(today)) return <LookedUp item={today} {...facts} />
-  return <GenericToolRenderer item={today} />
+  if (item.state !== 'completed' || hasFailed(today)) return <GenericToolRenderer item={today} />
+  return <ReadEarlier item={today} value={value} known={known} />
+}
+
+interface ReadEarlierProps {
+  item: ToolItem
+  value: unknown
+  known: ToolName | undefined
+}
+
+function ReadEarlier({ item, value, known }: ReadEarlierProps) {
+  const facts = useFacts(value, known)
+  return facts ? <LookedUp item={item} {...facts} /> : <GenericToolRenderer item={item} />
 }
 
 interface ChangedProps extends EarlierCallProps {

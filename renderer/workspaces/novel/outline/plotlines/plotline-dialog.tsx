@@ -225,9 +225,7 @@ function PlotlineDeletion({ plotline, isPending, error, onConfirm, onCancel }: P
       onCancel={onCancel}
     >
       {!effects && readError !== undefined && (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('assets.plotlines.loadFailed')}
-        </ErrorState>
+        <ErrorState retry={refresh}>{t('assets.plotlines.loadFailed')}</ErrorState>
       )}
     </ConfirmDialog>
   )

@@ -5,6 +5,7 @@ import type { Saving, ValueStore } from '../../../../editor/index.ts'
 import { Button, Heading } from '../../../../kit/index.ts'
 import {
   Delayed,
+  describeRefusal,
   ErrorState,
   GreyLines,
   quillVane,
@@ -94,7 +95,11 @@ export function ChapterReportPanel({
         />
       </header>
       <div className="min-h-0 grow overflow-y-auto px-5 pb-8 [scrollbar-width:none]">
-        {error !== undefined && <ErrorState retry={refresh}>{t('editor.report.loadFailed')}</ErrorState>}
+        {error !== undefined && (
+          <ErrorState retry={refresh}>
+            {t(describeRefusal(error)?.key ?? 'editor.report.loadFailed')}
+          </ErrorState>
+        )}
         {report ? (
           <>
             {report.wordCountBand && (
