@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { compose } from '../input-method.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -31,25 +32,11 @@ async function open(title: string, page = program.page) {
   await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
 }
 
-/** Composes as an input method does: the letters first, then the characters that the author chooses. */
-async function compose(letters: string, characters: string) {
-  const devtools = await program.page.context().newCDPSession(program.page)
-  for (let length = 1; length <= letters.length; length++) {
-    await devtools.send('Input.imeSetComposition', {
-      text: letters.slice(0, length),
-      selectionStart: length,
-      selectionEnd: length,
-    })
-  }
-  await devtools.send('Input.insertText', { text: characters })
-  await devtools.detach()
-}
-
 test('Chinese is written through an input method, and taken back one composition at a time', async () => {
   await open('输入')
   const { keyboard } = program.page
-  await compose('yese', '夜色')
-  await compose('jianshen', '渐深')
+  await compose(program.page, 'yese', '夜色')
+  await compose(program.page, 'jianshen', '渐深')
   await keyboard.type('。')
   await expect.poll(paragraphs).toEqual(['夜色渐深。'])
   for (const left of ['夜色渐深', '夜色', '']) {
@@ -58,7 +45,7 @@ test('Chinese is written through an input method, and taken back one composition
   }
   await keyboard.press('Control+Shift+z')
   await keyboard.press('Enter')
-  await compose('chao', '潮')
+  await compose(program.page, 'chao', '潮')
   await expect.poll(paragraphs).toEqual(['夜色', '潮'])
 })
 

@@ -4,6 +4,7 @@ import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
+import { compose } from '../input-method.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -55,20 +56,6 @@ const placeOf = (words: string, page = program.page) =>
     throw new Error(`The chapter has no ${wanted}`)
   }, words)
 
-/** Composes as an input method does: the letters first, then the characters that the author chooses. */
-async function compose(letters: string, characters: string) {
-  const devtools = await program.page.context().newCDPSession(program.page)
-  for (let length = 1; length <= letters.length; length++) {
-    await devtools.send('Input.imeSetComposition', {
-      text: letters.slice(0, length),
-      selectionStart: length,
-      selectionEnd: length,
-    })
-  }
-  await devtools.send('Input.insertText', { text: characters })
-  await devtools.detach()
-}
-
 /** How many changes the chapters' journal holds. */
 function countJournalled(): number {
   const accounts = join(computer.dataFolder, 'data', 'accounts')
@@ -88,8 +75,8 @@ const restOn = async (words: string) => {
 
 test('a worn phrase is marked where it is written, until its author mutes it', async () => {
   await open('输入')
-  await compose('ta', '他')
-  await compose('zuijiaogouqi', '嘴角勾起')
+  await compose(program.page, 'ta', '他')
+  await compose(program.page, 'zuijiaogouqi', '嘴角勾起')
   await expect.poll(() => marked('phrasing')).toEqual(['嘴角勾起'])
 
   await expect.poll(countJournalled).toBeGreaterThan(0)
@@ -150,7 +137,7 @@ test('a name is underlined as it is typed, and its card leads to the library', a
   await open('名字')
   const { keyboard, mouse } = program.page
   await keyboard.type('灯塔里，')
-  await compose('xubo', '许伯')
+  await compose(program.page, 'xubo', '许伯')
   await keyboard.type('若无其事，许伯走了。')
   await expect.poll(() => marked('asset-character')).toEqual(['许伯', '许伯'])
   await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])

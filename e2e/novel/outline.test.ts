@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
+import { compose } from '../input-method.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -86,4 +87,31 @@ test('every view of the outline, and the settings of the novel, can be read by e
     await page.getByRole('heading', { name: section }).waitFor()
     expect(await accessibilityFaultsOf(page)).toEqual([])
   }
+})
+
+test('a plan is written through an input method from field to field, and signing out in the middle of one saves it', async () => {
+  const { page } = program
+  await button('Outline').click()
+  await page.getByRole('radio', { name: 'Volumes' }).click()
+  const renamed = async () => {
+    await program.ask(async (api) => {
+      const [novel] = await api.listProjects()
+      const [, storm] = await api.listChapters({ projectId: novel!.id })
+      await api.updateChapter({ id: storm!.id, title: 'The flood' })
+    })
+    await button('The flood').waitFor()
+  }
+  await button('The lamp goes out. Nobody sees it.').click()
+  await page.keyboard.press('Control+a')
+  await compose(page, 'dengmie', '灯灭', renamed)
+  await compose(page, 'le', '了')
+  await button('The storm calms down.').click()
+  await page.keyboard.press('Control+a')
+  await compose(page, 'chaotui', '潮退')
+
+  // As from another window: no click takes the caret out of its field.
+  await program.ask((api) => void api.authLogOut())
+  await expect.poll(() => program.ask((api) => api.authGetSession()).catch(String)).toBeNull()
+  await program.signIn('lin')
+  expect(await summaries()).toEqual(['灯灭了', '潮退'])
 })

@@ -19,7 +19,12 @@ export { SignInRequired } from './account/sign-in-required.tsx'
 export { type ChapterArrangement, chaptersInOrder, filterChapters } from './chapters/arrange-chapters.ts'
 export { listRows, type TreeRow } from './chapters/tree-rows.ts'
 export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
-export { loadContentsAhead, useChapterTitles, useNovelContents } from './chapters/use-novel-contents.ts'
+export {
+  loadContentsAhead,
+  useChapterLengths,
+  useChapterTitles,
+  useNovelContents,
+} from './chapters/use-novel-contents.ts'
 export { useWorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
 export { ChapterClosureBanner } from './banners/raised-banner.tsx'
 export { RootBannerSlot } from './banners/root-banner-slot.tsx'

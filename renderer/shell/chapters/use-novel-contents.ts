@@ -17,6 +17,10 @@ export const loadContentsAhead = (projectId: string): void =>
 export const useChapterTitles = (projectId: string): Read<NovelContents> =>
   useRead(...readOf(projectId), { shows: ['outline'], projectId })
 
+/** The same, for whoever also shows how long they are while somebody writes. */
+export const useChapterLengths = (projectId: string): Read<NovelContents> =>
+  useRead(...readOf(projectId), { shows: ['outline', 'prose'], projectId })
+
 /**
  * The chapters of a novel as a list shows them. The first ones come by themselves, so that nobody who opens a long novel
  * waits for thousands; all follow when those stand on the screen.

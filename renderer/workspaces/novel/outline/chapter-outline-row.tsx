@@ -10,6 +10,7 @@ type Field = keyof ReturnType<typeof chapterTextKeys>
 interface ChapterOutlineRowProps {
   project: ProjectRecord
   chapter: ChapterOutline
+  wordCount: number
   /** It was deleted elsewhere, with words on the screen that were not saved. */
   isGone: boolean
   /** Both must be lasting functions. */
@@ -21,13 +22,14 @@ interface ChapterOutlineRowProps {
 export const ChapterOutlineRow = memo(function ChapterOutlineRow({
   project,
   chapter,
+  wordCount,
   isGone,
   onSaved,
   onWrite,
 }: ChapterOutlineRowProps) {
   const { t } = useTranslation()
   const lengthOf = useLength()
-  const { id, orderIndex, wordCount, povType, povAssetId } = chapter
+  const { id, orderIndex, povType, povAssetId } = chapter
   const textOf = (field: Field) => ({
     unsavedKey: chapterTextKeys(id)[field],
     stored: chapter[field],

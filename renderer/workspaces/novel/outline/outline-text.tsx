@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
-import { isImeKeyEvent, isTextComposing } from '../../../kit/index.ts'
+import { isImeKeyEvent } from '../../../kit/index.ts'
 import {
   cn,
   formatFriendlyDate,
@@ -54,6 +54,8 @@ export function OutlineText({
   const [isOpen, setIsOpen] = useState(false)
   /** Where the caret goes when the field opens. Afterwards it is the author's. */
   const caret = useRef<number>(undefined)
+  /** Half a word is no text yet. It is kept until the author goes on. */
+  const isComposing = useRef(false)
   /** It was left by the keyboard, which then stays with it. */
   const [takesFocus, setTakesFocus] = useState(false)
   const [savedAt, setSavedAt] = useState<number>()
@@ -110,8 +112,9 @@ export function OutlineText({
       if (current.isOpen) await current.commit()
     }
     const unregister = registerEditorSave(async () => {
-      // Half a word is no text yet. It is kept until the author goes on.
-      if (!isTextComposing()) await saveOpen()
+      if (!isComposing.current) await saveOpen()
+      // What was left a moment ago may still be on its way.
+      await queue.current
     })
     return () => {
       unregister()
@@ -148,6 +151,8 @@ export function OutlineText({
           onChange={({ target }) =>
             form.change({ text: isTitle ? target.value.replaceAll('\n', ' ') : target.value })
           }
+          onCompositionStart={() => (isComposing.current = true)}
+          onCompositionEnd={() => (isComposing.current = false)}
           onKeyDown={(event: KeyboardEvent) => {
             if (isImeKeyEvent(event.nativeEvent)) return
             if (event.key === 'Escape') {

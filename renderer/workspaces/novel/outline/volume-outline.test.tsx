@@ -16,7 +16,7 @@ const news = await vi.hoisted(async () =>
   (await import('../../../shell/data/scripted-news.ts')).scriptedNews(),
 )
 vi.mock('@tanstack/react-router', () => ({ useNavigate: () => () => {} }))
-type Chapter = Pick<ChapterOutline, 'id' | 'title' | 'outlineSummary'>
+type Chapter = Pick<ChapterOutline, 'id' | 'title' | 'outlineSummary'> & { wordCount?: number }
 /** What is stored, and answers that wait until the test lets them go. */
 const novel = vi.hoisted(() => ({
   chapters: [] as Chapter[],
@@ -33,9 +33,9 @@ vi.mock('../../../shell/quill-vane.ts', () => {
   const conflict = () => Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
   const rows = (chapters = novel.chapters) =>
     chapters.map((chapter, index) => ({
+      wordCount: 1200,
       ...chapter,
       orderIndex: index + 1,
-      wordCount: 1200,
       povType: 'unset',
       povAssetId: null,
     }))
@@ -226,6 +226,24 @@ test('a field that is taken away, and one that is asked to save, hand over what 
   await expect.poll(() => novel.chapters[0]!.title).toBe('The lighthouse')
 })
 
+test('whoever asks for all to be saved gets no half word, and waits for a field that was left just now', async () => {
+  show()
+  await open('It goes out.')
+  fireEvent.compositionStart(field())
+  type('It goes ji')
+  await act(() => flushEditorsForUpdate())
+  expect(novel.chapters[1]!.outlineSummary).toBe('It goes out.')
+  fireEvent.compositionEnd(field())
+  type('It goes on.')
+  let answer = () => {}
+  novel.held = new Promise((resolve) => (answer = resolve))
+  await leave()
+  const found = flushEditorsForUpdate().then(() => novel.chapters[1]!.outlineSummary)
+  await act(() => new Promise((resolve) => setTimeout(resolve)))
+  await act(async () => answer())
+  expect(await found).toBe('It goes on.')
+})
+
 test('Enter and Escape end a title, and leave the keyboard on it; an empty title is none', async () => {
   show()
   await open('The lamp')
@@ -345,13 +363,11 @@ test('whatever two windows write at once, and however late the answers come, no 
       if (what === 'answer') await letGo()
     }
     await letGo()
-    await vi.waitFor(() => {
-      const shown = document.body.textContent
-      const lost = [...latest.values()].filter(
-        (text) => !novel.written.includes(text) && !shown.includes(text),
+    const lost = () =>
+      [...latest.values()].filter(
+        (text) => !novel.written.includes(text) && !document.body.textContent.includes(text),
       )
-      expect(lost).toEqual([])
-    }, 10_000)
+    await expect.poll(lost).toEqual([])
     const unseen = novel.replaced.filter(({ old, text }) => {
       const writer = writers.get(text)!
       return writers.get(old) !== writer && !seen[writer]!.includes(old)
@@ -359,7 +375,16 @@ test('whatever two windows write at once, and however late the answers come, no 
     expect(unseen).toEqual([])
   }
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 8 }), play), { numRuns: 40 })
-}, 60_000)
+})
+
+test('the lengths follow what is written while the plan is open', async () => {
+  show()
+  await screen.findByText(/2,400 words/)
+  novel.chapters[1]!.wordCount = 1300
+  act(() => news.tell('tides', 'prose'))
+  await screen.findByText('1,300 words')
+  await screen.findByText(/2,500 words/)
+})
 
 test('where the rail has no room, the volumes are chosen from a list', async () => {
   novel.later = [{ id: 'c', title: 'The flood', outlineSummary: 'Water rises.' }]

@@ -13,7 +13,7 @@ import {
   quillVane,
   type Translate,
   useAppStore,
-  useChapterTitles,
+  useChapterLengths,
   useLength,
   useRead,
   useTranslation,
@@ -33,7 +33,7 @@ const showVolume = (outlineVolumeId: string) => useAppStore.setState({ outlineVo
 export function VolumeOutline({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation()
   const create = useWritingCreate(project.id)
-  const { value: contents, error, refresh } = useChapterTitles(project.id)
+  const { value: contents, error, refresh } = useChapterLengths(project.id)
   const chosenId = useAppStore(({ outlineVolumeId }) => outlineVolumeId)
   const openChapterId = useAppStore(({ selectedChapterId }) => selectedChapterId)
   /** Its summary is being written. Deleted elsewhere, it stays until that is decided. */
@@ -220,17 +220,20 @@ function VolumePlan({
     listRef.current?.querySelector(`[data-list-row="${wantedRow}"]`)?.scrollIntoView({ block: 'start' })
   }, [listRef, wanted, wantedRow])
 
-  const words = rows.reduce((total, { wordCount }) => total + wordCount, 0)
+  // The plan is not read again for each sentence that somebody writes.
+  const lengths = useMemo(
+    () => new Map(shown.chapters.map(({ id, wordCount }) => [id, wordCount])),
+    [shown.chapters],
+  )
+  const words = shown.chapters.reduce((total, { wordCount }) => total + wordCount, 0)
   return (
     <div className="@container min-h-0 min-w-0 max-w-200 grow overflow-y-auto pe-3 pb-16 [scrollbar-gutter:stable]">
       <VolumeHeader
         title={title}
         facts={[
           t('assets.volumeOutline.chapterCount', { count: shown.chapters.length }),
-          read && lengthOf(words, project.language),
-        ]
-          .filter(Boolean)
-          .join(' · ')}
+          lengthOf(words, project.language),
+        ].join(' · ')}
         volume={
           nodes.value?.find(({ id }) => id === volumeId) ?? (written?.id === volumeId ? written : undefined)
         }
@@ -254,6 +257,7 @@ function VolumePlan({
                 <ChapterOutlineRow
                   project={project}
                   chapter={chapter}
+                  wordCount={lengths.get(chapter.id) ?? 0}
                   isGone={goneIds.has(chapter.id)}
                   onSaved={chapterSaved}
                   onWrite={reportChapter}

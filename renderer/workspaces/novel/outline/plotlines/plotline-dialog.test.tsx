@@ -1,10 +1,10 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import type { Plotline } from '../../../../../shared/story/index.ts'
+import type { Plotline, UpdatePlotlineInput } from '../../../../../shared/story/index.ts'
 import { loadLanguage, selectAccountStorage } from '../../../../shell/index.ts'
 import { PlotlineDialog } from './plotline-dialog.tsx'
 
-const story = vi.hoisted(() => ({ isReadable: false, deleted: [] as string[] }))
+const story = vi.hoisted(() => ({ isReadable: false, deleted: [] as string[], stored: {} as Plotline }))
 vi.mock('../../../../shell/quill-vane.ts', () => ({
   quillVane: {
     onDataChanged: () => () => {},
@@ -12,6 +12,11 @@ vi.mock('../../../../shell/quill-vane.ts', () => ({
     getPlotlineTimeline: async () => {
       if (!story.isReadable) throw new Error('UNKNOWN')
       return [{ opensPromises: [{}, {}] }]
+    },
+    updatePlotline: async ({ expectedVersion: version, ...changes }: UpdatePlotlineInput) => {
+      if (version !== story.stored.version) return { status: 'conflict', current: story.stored }
+      story.stored = { ...story.stored, ...changes, version: version + 1 } as Plotline
+      return { status: 'applied', plotline: story.stored }
     },
     deletePlotline: async ({ plotlineId }: { plotlineId: string }) => {
       story.deleted.push(plotlineId)
@@ -38,4 +43,29 @@ test('a plotline goes only after its author has heard what goes along, however o
   fireEvent.click(confirm)
   await expect.poll(() => onClose).toHaveBeenCalled()
   expect(story.deleted).toEqual(['feud'])
+})
+
+test('a plotline keeps what others have changed in it, and a name of theirs is shown before it is replaced', async () => {
+  selectAccountStorage('lin')
+  const onClose = vi.fn()
+  const opened = { id: 'feud', projectId: 'tides', name: 'The feud', version: 1 } as Plotline
+  const name = () => screen.getByRole('textbox', { name: 'Name' })
+  const save = () => fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  const { unmount } = render(<PlotlineDialog projectId="tides" plotline={opened} onClose={onClose} />)
+  story.stored = { ...opened, intentSummary: 'Two houses fall.', version: 2 }
+  fireEvent.change(name(), { target: { value: 'The war' } })
+  save()
+  await expect.poll(() => onClose).toHaveBeenCalledOnce()
+  expect(story.stored).toMatchObject({ name: 'The war', intentSummary: 'Two houses fall.' })
+  unmount()
+
+  render(<PlotlineDialog projectId="tides" plotline={story.stored} onClose={onClose} />)
+  story.stored = { ...story.stored, name: 'The peace', version: 4 }
+  fireEvent.change(name(), { target: { value: 'The truce' } })
+  save()
+  await screen.findByText(/meanwhile: The peace/)
+  expect(story.stored.name).toBe('The peace')
+  save()
+  await expect.poll(() => onClose).toHaveBeenCalledTimes(2)
+  expect(story.stored.name).toBe('The truce')
 })
