@@ -14,6 +14,7 @@ import { clearImportMaterials } from './books/held-texts.ts'
 import { ReferenceImportService } from './books/import-service.ts'
 import { getReferenceSource } from './books/index.ts'
 import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
+import { listCompletedFindingIds, resolveCompletedFinding } from './earlier/findings.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 import { mechanismInput, putMechanism } from './templates/mechanisms.ts'
@@ -485,7 +486,7 @@ test('a conversation that is recorded keeps what is said, until it reads a page 
   const control = join(logsPath, 'harness-diagnostics-control.json')
   const lease = { id: crypto.randomUUID(), sessionId: talk.sessionId, includeChildren: true }
   mkdirSync(logsPath, { recursive: true })
-  writeFileSync(control, JSON.stringify({ ...lease, expiresAt: Date.now() + 60_000 }))
+  writeFileSync(control, JSON.stringify({ ...lease, expiresAt: Date.now() + 10 * 60_000 }))
   onTestFinished(() => rmSync(control, { force: true }))
   /** Of the run that was sent last, once it has ended. */
   const recorded = async () => {
@@ -578,6 +579,14 @@ test('a book that an earlier version has half read goes on, with what was found 
         },
       ],
     })
+  })
+  talk.database.read((db) => {
+    expect(listCompletedFindingIds(db, 'task')).toEqual([
+      { id: 'f1', title: 'Rain' },
+      { id: 'f2', title: 'Silence' },
+    ])
+    expect(resolveCompletedFinding(db, 'task', 'f2')).toMatchObject({ noteId: 'note', findingIndex: 1 })
+    expect(() => resolveCompletedFinding(db, 'task', 'gone')).toThrow('unavailable')
   })
   const chosen = { name: 'manage_template', args: { action: 'get', mechanismId: 'm' } }
   await talk.send(

@@ -4,7 +4,7 @@ import {
   type TemplateDetail,
 } from '../../shared/templates/index.ts'
 import { refusal } from '../ipc/index.ts'
-import { type Env, type LocalDatabase, systemEnv } from '../runtime/index.ts'
+import { type Env, type LocalDatabase, systemEnv, warnErrorMetadata } from '../runtime/index.ts'
 import { templatePorts } from './ports.ts'
 import { detailOfRow, findByIntent, hashOfContent } from './store/template-rows.ts'
 import { createTemplate } from './store/templates.ts'
@@ -34,8 +34,9 @@ export async function listOfficialTemplates(
       if (nextCursor === null) return { status: 'empty' }
       next = nextCursor
     }
-  } catch {
-    // Offline, or there is no such directory.
+  } catch (error) {
+    // Offline, or the service has answered with something else.
+    warnErrorMetadata('[templates] Official templates can’t be listed', error)
   }
   return { status: 'unavailable' }
 }
@@ -54,7 +55,8 @@ export async function getOfficialTemplate(
       template.sectionCount === template.sections.length &&
       template.contentHash === hashOfContent(template)
     return isWhole ? result : { status: 'error', code: 'invalid_response' }
-  } catch {
+  } catch (error) {
+    warnErrorMetadata('[templates] An official template can’t be read', error, { ids: { template: id } })
     return { status: 'error', code: 'service_error' }
   }
 }

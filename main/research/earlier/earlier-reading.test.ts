@@ -2,13 +2,15 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ToolScope } from '../../assistant/index.ts'
 import { authorSays } from '../../assistant/record/author-says.ts'
 import { createAiAssistantSession } from '../../assistant/record/index.ts'
-import { LocalDatabase } from '../../runtime/index.ts'
+import { askAsPage } from '../../ipc/ask-as-page.ts'
+import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
+import { insertRows } from '../../runtime/migrations/database-at.ts'
 import { initializeAcquisition, placePage } from '../pages/acquisition.ts'
 import { retainPageText } from '../pages/held-pages.ts'
 import { insertResearchReport } from '../reports/reports.ts'
 import { beginResearchWorkspace, type ResearchAuthority } from '../tasks/index.ts'
 import { listResearchDocuments, readResearchDocument } from './documents.ts'
-import { readDeconstructionPlan } from './requests.ts'
+import { answerEarlierReadings, readDeconstructionPlan } from './requests.ts'
 import {
   freezeAcquisition,
   materializeSupplementalReads,
@@ -149,4 +151,64 @@ test('a reader gets what fits, and more once it has written down what it makes o
   expect(read('publication/report.md')).toContain('bookTitle: "The Quay"')
   expect(() => read('publication/template.yaml')).toThrow('unavailable')
   expect((await next()).remainingUnits).toBe(0)
+})
+
+test('what a run has done is shown with the book that it has read, and with no other', async () => {
+  accountRuntime.select('somebody')
+  answerEarlierReadings(() => database)
+  const { taskId } = authority
+  const run = { turn_sequence: 1, status: 'completed', provider_id: 'p', model_id: 'm' }
+  const conversation = { scope_type: 'global', title: '', deconstruction_task_id: taskId }
+  await write((db) => {
+    insertRows(db, {
+      ai_assistant_sessions: [
+        { ...conversation, id: 'reader' },
+        { ...conversation, id: 'helper', parent_session_id: 'reader' },
+      ],
+      ai_assistant_runs: [
+        { ...run, id: 'talk', session_id: 's', turn_sequence: 2 },
+        { ...run, id: 'reading', session_id: 'reader' },
+        { ...run, id: 'helping', session_id: 'helper' },
+        { ...run, id: 'sent by nobody', session_id: 'helper', turn_sequence: 2 },
+      ],
+      ai_assistant_subagents: [
+        {
+          id: 'h',
+          parent_session_id: 'reader',
+          parent_run_id: 'reading',
+          parent_tool_call_id: 'c',
+          child_session_id: 'helper',
+          instructions: '',
+        },
+      ],
+      ai_assistant_subagent_activations: [
+        { child_run_id: 'helping', subagent_id: 'h', parent_run_id: 'reading', activation: 1 },
+      ],
+    })
+    db.prepare(`UPDATE deconstruction_tasks SET agent_session_id = 'reader'`).run()
+  })
+  const runs = [
+    ['s', scope.runId!],
+    ['reader', 'reading'],
+    ['helper', 'helping'],
+    ['s', 'talk'],
+    ['helper', 'sent by nobody'],
+    ['s', 'reading'],
+  ] as const
+  const shown = async () => {
+    const ids: string[] = []
+    for (const [sessionId, runId] of runs) {
+      const events = askAsPage('deconstructionAgentEvents', { taskId, sessionId, runId })
+      await events.then(
+        () => ids.push(runId),
+        (error: unknown) => expect(String(error)).toContain('unavailable'),
+      )
+    }
+    return ids
+  }
+  expect(await shown()).toEqual([scope.runId, 'reading', 'helping'])
+  await write((db) => db.prepare(`UPDATE ai_assistant_sessions SET revoked_at = 1 WHERE id = 'reader'`).run())
+  expect(await shown()).toEqual([scope.runId])
+  await write((db) => insertRows(db, { research_task_deletions: [{ task_id: taskId }] }))
+  expect(await shown()).toEqual([])
 })

@@ -13,7 +13,7 @@ import { comparableText, LANGUAGES } from '../../../shared/text/index.ts'
 import { answer } from '../../ipc/index.ts'
 import { accessTo, type Connection, type DatabaseAccessor } from '../../runtime/index.ts'
 import { researchPorts } from '../ports.ts'
-import { findNewMatches, listRetainedBooks, officialTitle, rememberMatches } from './official.ts'
+import { findNewMatches, listOfficialEditions, officialTitle, rememberMatches } from './official.ts'
 import { readPersonalReports } from './reports.ts'
 
 const libraryInput = z.strictObject({
@@ -64,15 +64,11 @@ export function listBookLibrary(
   }
 }
 
-/** Also those that have left the directory since they were opened here. */
-function officialEntries(connection: Connection, listed: readonly OfficialBook[]): ResearchLibraryEntry[] {
-  const retained = listRetainedBooks(connection)
-  const reportOf = new Map(retained.map(({ book, reportId }) => [book.pairId, reportId]))
-  const books = new Map([...retained.map(({ book }) => book), ...listed].map((book) => [book.pairId, book]))
-  return [...books.values()].map((book) => ({
+const officialEntries = (connection: Connection, listed: readonly OfficialBook[]): ResearchLibraryEntry[] =>
+  listOfficialEditions(connection, listed).map(({ book, reportId = null }) => ({
     key: `official:${book.pairId}`,
     origin: 'official',
-    reportId: reportOf.get(book.pairId) ?? null,
+    reportId,
     title: officialTitle(book),
     bookTitle: book.title,
     author: book.author,
@@ -83,7 +79,6 @@ function officialEntries(connection: Connection, listed: readonly OfficialBook[]
     official: { bookId: book.bookId, pairId: book.pairId },
     cover: coverOf(book),
   }))
-}
 
 const coverOf = ({ bookId, cover }: OfficialBook): ResearchLibraryEntry['cover'] =>
   cover && { bookId, picture: cover }

@@ -83,6 +83,17 @@ export const listRetainedBooks = (connection: Connection): { book: OfficialBook;
     return isWhole ? { reportId, book: record as OfficialBook } : []
   })
 
+/** Those in the directory, and those that have left it since they were opened here. */
+export function listOfficialEditions(
+  connection: Connection,
+  listed: readonly OfficialBook[],
+): { book: OfficialBook; reportId: string | undefined }[] {
+  const retained = listRetainedBooks(connection)
+  const reportIds = new Map(retained.map(({ book, reportId }) => [book.pairId, reportId]))
+  const books = new Map([...retained.map(({ book }) => book), ...listed].map((book) => [book.pairId, book]))
+  return [...books.values()].map((book) => ({ book, reportId: reportIds.get(book.pairId) }))
+}
+
 /**
  * The author's own reports on books that a whole directory holds under another id, or that nobody has recognised yet. Two
  * books of one name and author leave it open which is meant.

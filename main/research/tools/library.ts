@@ -12,6 +12,7 @@ import { getResearchReport, readPersonalReports } from '../reports/reports.ts'
 import {
   chooseItem,
   listOfficial,
+  localIdOf,
   ownItem,
   readArgumentsOf,
   type ReportItem,
@@ -63,8 +64,7 @@ export const listResearch = ({ database }: ToolScope) =>
         cloudStatus: official?.status ?? 'not_requested',
       }
       const withIds = items.map((item, at) => {
-        const { id, ...shown } = found[offset + at]!
-        const reportId = shown.origin === 'official' ? shown.localId : id
+        const reportId = localIdOf(found[offset + at]!)
         return { ...(reportId && { reportId }), ...item }
       })
       return { items: withIds, ...page, modelView: { items, ...page } }
@@ -95,7 +95,7 @@ export const readResearchReport = (scope: ToolScope) =>
     input: reportInput,
     async target(given, call) {
       const item = await choose(scope, call, given)
-      const localId = item.origin === 'local' ? item.id : item.localId
+      const localId = localIdOf(item)
       // Whoever points at a report wants it to be read.
       const isWanted = localId !== undefined && isPointedAt(scope, localId)
       return {
@@ -139,7 +139,7 @@ async function readItem(scope: ToolScope, item: ReportItem) {
     const { snapshot } = await readOfficial(database, item)
     return { title: item.title, language: item.language, snapshot, notes: [] }
   }
-  const localId = item.origin === 'official' ? item.localId! : item.id
+  const localId = localIdOf(item)!
   const kept = database.read((connection) => ({
     report: getResearchReport(connection, localId),
     notes: listReportNotes(connection, localId),

@@ -3,7 +3,7 @@ import type { Language } from '../../../shared/text/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import type { Connection, LocalDatabase } from '../../runtime/index.ts'
 import { researchPorts } from '../ports.ts'
-import { listRetainedBooks } from '../reports/official.ts'
+import { listOfficialEditions } from '../reports/official.ts'
 import { readPersonalReports } from '../reports/reports.ts'
 
 // The reports that a model can name: the author's own, and official ones.
@@ -71,6 +71,10 @@ export const officialItem = (
 export const timeOf = (item: ReportItem): number =>
   item.origin === 'local' ? item.createdAt : Date.parse(item.publishedAt)
 
+/** Its id on this computer, where an official one may never have been opened. */
+export const localIdOf = (item: ReportItem): string | undefined =>
+  item.origin === 'local' ? item.id : item.localId
+
 /** What a model passes on to read one of several reports. */
 export function readArgumentsOf(item: ReportItem) {
   const { origin: from, title: name, author, bookTitle, language } = item
@@ -78,16 +82,12 @@ export function readArgumentsOf(item: ReportItem) {
   return { name, origin: from, filter: { author, bookTitle, language, ...edition } }
 }
 
-/** Those in the directory, and those that have left it since they were opened here. */
 export async function listOfficial(
   database: LocalDatabase,
 ): Promise<{ items: ReportItem[]; status: DirectoryStatus }> {
   const { books, status } = await researchPorts.listOfficialBooks(database)
-  const retained = database.read(listRetainedBooks)
-  const localIds = new Map(retained.map(({ book, reportId }) => [book.pairId, reportId]))
-  const editions = new Map([...retained.map(({ book }) => book), ...books].map((book) => [book.pairId, book]))
-  const items = [...editions.values()].map((book) => officialItem(book, localIds.get(book.pairId)))
-  return { items, status }
+  const editions = database.read((connection) => listOfficialEditions(connection, books))
+  return { items: editions.map(({ book, reportId }) => officialItem(book, reportId)), status }
 }
 
 export async function chooseItem(database: LocalDatabase, given: ReportName): Promise<ReportItem> {
@@ -104,8 +104,7 @@ export async function chooseItem(database: LocalDatabase, given: ReportName): Pr
     return Object.entries(filter).every(([field, value]) => edition[field as keyof typeof edition] === value)
   })
   const [only] = matching
-  const isKept = only?.origin === 'official' && only.localId !== undefined
-  if (only && matching.length === 1 && (status === 'available' || isKept)) return only
+  if (only && matching.length === 1 && (status === 'available' || localIdOf(only) !== undefined)) return only
   if (status !== 'available')
     throw new DocumentError(
       'DIRECTORY_UNAVAILABLE',

@@ -81,11 +81,15 @@ test('a document is found by its title or its words, and only what was read can 
   expect(rules()).toBe(RULES)
 })
 
-test('words are also found in a chapter whose text was still in the cloud', async () => {
-  await talk.database.writeTransaction((db) => {
+/** As it comes from another computer. */
+const makeChapterWithoutText = () =>
+  talk.database.writeTransaction((db) => {
     const { id } = createChapter(db, { projectId })
     db.prepare('UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL WHERE id = ?').run(id)
   })
+
+test('words are also found in a chapter whose text was still in the cloud', async () => {
+  await makeChapterWithoutText()
   const pullChapterTexts = async ([id]: readonly string[]) => {
     disconnect()
     await requireChapterDocumentService().applyProseEdit(id!, { mode: 'append', text: 'The lighthouse.' })
@@ -95,6 +99,15 @@ test('words are also found in a chapter whose text was still in the cloud', asyn
   onTestFinished(disconnect)
   const [found] = await talk.call([find({ query: 'lighthouse', in: 'text' })])
   expect(found).toMatchObject({ items: [{ read: { kind: 'chapter' } }] })
+})
+
+test('while the text of a chapter can’t be had, words are still found in documents of other kinds', async () => {
+  await makeChapterWithoutText()
+  onTestFinished(connectNovelPorts({ pullChapterTexts: async () => false }))
+  const rain = { query: 'rain', in: 'text' }
+  const [everywhere, inRules] = await talk.call([find(rain), find({ ...rain, kind })])
+  expect(everywhere).toMatchObject({ code: 'TEXTS_AWAITED' })
+  expect(inRules).toMatchObject({ items: [{ read: { kind } }] })
 })
 
 test('a text is replaced only when all of it was shown, and what it was stays with the call', async () => {

@@ -34,12 +34,10 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
       const call = getDatabase().read((connection) => readToolInstance(connection, toolInstanceId))
       if (call?.sessionId !== sessionId) return null
       if (call.toolName === 'write_chapter_plan') {
-        const { readCommittedPlan } = await import('./earlier/committed-plan.ts')
-        return getDatabase().read((connection) => {
-          const plan = readCommittedPlan(connection, call)
-          const projectId = projectOf(connection, sessionId)
-          return plan && projectId ? nameWritingPlan(connection, projectId, plan) : null
-        })
+        const { describeCommittedPlan } = await import('./earlier/committed-plan.ts')
+        return getDatabase().read((connection) =>
+          describeCommittedPlan(connection, call, projectOf(connection, sessionId)),
+        )
       }
       if (call.toolName !== 'manage_chapter_plans') return null
       return getDatabase().read((connection) => {

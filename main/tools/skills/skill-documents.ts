@@ -39,7 +39,6 @@ export const skillTexts: DocumentFamily = {
     example: '---\ndescription: 写信、信封、便条时使用。\n---\n先写笔迹，再写信上的字。',
   },
   find(connection, scope, wanted) {
-    if (wanted.kind !== undefined && wanted.kind !== 'skill') return []
     const seen = new Map<string, number>()
     return listVisibleSkills(connection, scope)
       .filter((skill) => wanted.kind === 'skill' || isOwnSkill(skill))
@@ -88,7 +87,6 @@ export const skillReferences: DocumentFamily = {
     example: '---\ndescription: 场景检查的详细例子。\n---\n# 例子\n\n描述角色目标、阻力与代价。',
   },
   find(connection, scope, wanted) {
-    if (wanted.kind !== undefined && wanted.kind !== 'skill-reference') return []
     const visible = new Map(
       listVisibleSkills(connection, scope)
         .filter((skill) => wanted.kind === 'skill-reference' || isOwnSkill(skill))

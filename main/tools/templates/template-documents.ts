@@ -145,7 +145,7 @@ export const templatePlanText: DocumentFamily = {
   },
   find(connection, scope, wanted) {
     const application = applicationOf(connection, scope)
-    if (!application || (wanted.kind !== undefined && wanted.kind !== 'template-plan')) return []
+    if (!application) return []
     const locator = { kind: 'template-plan', name: application.plan?.title ?? application.template.title }
     return matchesLocator(locator, wanted)
       ? [{ path: documentPath('app', ['sessions', scope.sessionId, 'template-plan.yaml']), locator }]

@@ -9,6 +9,7 @@ import {
 } from '../../../assistant/calls/index.ts'
 import { bindForkRequestEnvelope, publishNews, type ToolScope } from '../../../assistant/index.ts'
 import { markPlannedChapter } from '../../../assistant/record/index.ts'
+import { AppIpcError } from '../../../ipc/index.ts'
 import {
   awaitChapterTexts,
   type ChapterProse,
@@ -53,7 +54,15 @@ export const chapterProse: DocumentFamily = {
   async narrow(scope, documents, pattern) {
     // Nothing is found in a text that is still on its way.
     const chapterIds = documents.map(({ path }) => chapterIdOf(path))
-    await awaitChapterTexts(scope.database, chapterIds, { mayBeUnsent: true })
+    try {
+      await awaitChapterTexts(scope.database, chapterIds, { mayBeUnsent: true })
+    } catch (error) {
+      if (!(error instanceof AppIpcError)) throw error
+      throw new DocumentError(
+        'TEXTS_AWAITED',
+        'Texts of some chapters are still on their way from the cloud, so not all chapters can be searched. Name another kind or a single chapter, or try again later.',
+      )
+    }
     // Stored texts have two breaks where the assistant reads one.
     if (pattern.source.includes('\\n')) return [...documents]
     const left: DocumentEntry[] = []
@@ -177,7 +186,7 @@ export function findByChapter(
   pathOf: (projectId: string, chapterId: string) => string,
 ): DocumentFamily['find'] {
   return (connection, scope, query) => {
-    const own = wantedInNovel(connection, scope, kind, query)
+    const own = wantedInNovel(connection, scope, query)
     if (!own) return []
     const { projectId, wanted } = own
     const { name } = wanted

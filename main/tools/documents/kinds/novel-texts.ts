@@ -76,7 +76,7 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
     format: { type: 'markdown', hint, example, maxChars: MAX_CHARS },
     find(connection, scope, wanted) {
       // There is one, whatever the model calls it: its title changes with the language of the program.
-      const own = wantedInNovel(connection, scope, kind, wanted)
+      const own = wantedInNovel(connection, scope, wanted)
       if (!own) return []
       return [{ path: pathOf(own.projectId, file), locator: { kind, name: titles[scope.language] } }]
     },

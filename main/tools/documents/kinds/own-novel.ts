@@ -1,4 +1,3 @@
-import type { DocumentKind } from '../../../../shared/assistant/index.ts'
 import { DocumentError, findMentioned, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import { getProject } from '../../../novel/index.ts'
@@ -7,17 +6,14 @@ import { comparableName } from '../../../story/index.ts'
 import type { DocumentQuery } from '../locators.ts'
 
 /**
- * The novel whose documents a conversation has, and what a model wants of them; undefined when it wants another kind. There
- * is only one novel, so it need not be named: undefined as well when another one is, and as long as a conversation outside
- * of novels has made none.
+ * The novel whose documents a conversation has, and what a model wants of them. There is only one novel, so it need not be
+ * named: undefined when another one is, and as long as a conversation outside of novels has made none.
  */
 export function wantedInNovel(
   connection: Connection,
   scope: ToolScope,
-  kind: DocumentKind,
   { filter: { project, ...filter } = {}, ...wanted }: DocumentQuery,
 ): { projectId: string; wanted: DocumentQuery } | undefined {
-  if (wanted.kind !== undefined && wanted.kind !== kind) return undefined
   const projectId = novelOf(connection, scope)
   if (!projectId || (project !== undefined && !isCalled(connection, scope, projectId, String(project))))
     return undefined

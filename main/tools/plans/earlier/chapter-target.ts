@@ -1,5 +1,6 @@
 import { DocumentError } from '../../../assistant/calls/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
+import { findPlannedChapter } from '../names.ts'
 
 /** How tools of earlier versions named a chapter: by its id, by its number in the novel, or by both. */
 export interface ChapterTarget {
@@ -16,12 +17,7 @@ export function resolveProjectChapterId(
   const chapterId = target.chapterId?.trim()
   const { orderIndex } = target
   if (chapterId) {
-    const actual = statement(
-      connection,
-      'SELECT order_index FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL',
-    )
-      .pluck()
-      .get(chapterId, projectId) as number | undefined
+    const actual = findPlannedChapter(connection, projectId, chapterId)?.orderIndex
     if (actual === undefined) refuse('目标章节不在当前作品中。')
     assertChapterTargetConsistency({ chapterId, orderIndex }, actual)
     return chapterId

@@ -6,7 +6,10 @@ import { nameWritingPlan } from '../../../plans/names.ts'
 import { fieldsIn, type StoredDraft } from './draft.ts'
 
 /** Null for a draft that breaks off before it is a plan. */
-export function describePlanDraft(connection: Connection, draft: StoredDraft): WritingPlan | null {
+export function describePlanDraft(
+  connection: Connection,
+  draft: Pick<StoredDraft, 'content' | 'projectId'>,
+): WritingPlan | null {
   try {
     const plan = parsePlanSet(fieldsIn(draft))
     return plan && draft.projectId ? nameWritingPlan(connection, draft.projectId, plan) : null

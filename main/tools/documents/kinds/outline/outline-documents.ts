@@ -84,7 +84,7 @@ const HINTS: Record<OutlineKind, string> = {
 
 const findVolumes: DocumentFamily['find'] = (connection, scope, query) => {
   const kind = 'volume-outline'
-  const own = wantedInNovel(connection, scope, kind, query)
+  const own = wantedInNovel(connection, scope, query)
   if (!own) return []
   const { projectId, wanted } = own
   return (
