@@ -10,6 +10,7 @@ import {
 } from '../../backend/models/index.ts'
 import { log, messageField, openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 import { bookOf } from './made-book.ts'
 
 const CHAPTERS = 200
@@ -138,7 +139,9 @@ test('a book is read over several messages, through a crash, and becomes one rep
   await hears(program.page, 'I have read up to chapter 72.')
 
   reader.pauseMs = 20
-  await say(program.page, 'go on')
+  // Pasted out of the book, which no file may have.
+  await messageField(program.page).fill(`go on, it was ${textOf(9)} ${textOf(11)}`)
+  await program.page.keyboard.press('Enter')
   await expect.poll(() => reader.next, { timeout: 60_000 }).toBeGreaterThan(100)
   await program.kill()
   reader.pauseMs = 0
@@ -174,34 +177,36 @@ test('a book is read over several messages, through a crash, and becomes one rep
 })
 
 test('whoever closes the window that brought a book leaves it to the assistant', async () => {
-  Object.assign(reader, { next: 1, until: 8, pauseMs: 100 })
+  Object.assign(reader, { next: 1, until: CHAPTERS, pauseMs: 100 })
   const page = await program.openWindow()
   await openAssistant(page)
   await page.getByRole('button', { name: 'New conversation' }).first().click()
   await messageField(page).pressSequentially('/deconstruct ')
   await dropBook(page)
   await page.keyboard.press('Enter')
-  await expect.poll(() => reader.next, { timeout: 60_000 }).toBeGreaterThan(1)
+  await expect.poll(() => reader.next).toBeGreaterThan(1)
   await page.close()
-  await expect.poll(() => reader.until, { timeout: 60_000 }).toBe(78)
+  const left = reader.next
+  await expect.poll(() => reader.next).toBeGreaterThan(left + 4)
 })
 
-test('a book that was deleted is gone after a crash, its report is there, and no file has its sentences', async () => {
-  const [book] = (await program.ask((api) => api.listReferenceSources())).items
-  program
-    .ask((api, sourceId) => api.deleteReferenceSource({ sourceId, deleteReports: false }), book!.id)
-    .catch(() => {})
-  await expect
-    .poll(async () => {
-      const { items } = await program.ask((api) => api.listReferenceSources())
-      return items.length === 0 || items[0]?.deletionPending
-    })
-    .toBe(true)
+test('a book that is deleted while it is read is gone after a crash, its report and every novel are there, and no file has its sentences', async () => {
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    await api.createChapter({ projectId })
+    const [book] = (await api.listReferenceSources()).items
+    api.deleteReferenceSource({ sourceId: book!.id, deleteReports: false }).catch(() => {})
+    for (let isBegun = false; !isBegun;) {
+      const { items } = await api.listReferenceSources()
+      isBegun = items.every(({ deletionPending }) => deletionPending)
+    }
+  })
   await program.kill()
   program = await computer.startWithWindows()
   expect((await program.ask((api) => api.listReferenceSources())).items).toEqual([])
   expect(await listReports()).toHaveLength(1)
-  await program.ask((api) => api.listProjects())
+  await openWritingRoom(program.page)
+  await program.page.getByRole('textbox', { name: 'Chapter prose' }).waitFor()
 
   const found = new Set<string>()
   for (const path of readdirSync(computer.dataFolder, { recursive: true }) as string[]) {

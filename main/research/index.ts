@@ -26,7 +26,7 @@ export { officialItem, ownItem, readArgumentsOf } from './tools/report-choice.ts
 export { getResearchReport, insertResearchReport, readPersonalReports } from './reports/reports.ts'
 
 connectAssistantPorts({ describeResearch, seesBorrowedWords: seesBook })
-connectRecordPorts({ whatMayBeStored, realValues: heldValues })
+connectRecordPorts({ whatMayBeStored, readsBook: isResearchRun, realValues: heldValues })
 connectToolPorts({ mayReadFiles: (connection, runId) => !isResearchRun(connection, runId) })
 registerTools(async () => (await import('./tools/index.ts')).researchTools)
 registerDocuments(async () => [(await import('./reports/report-documents.ts')).reportTexts])

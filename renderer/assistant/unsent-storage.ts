@@ -1,4 +1,5 @@
 import { UNSENT_KEYS } from '../../shared/assistant/unsent-keys.ts'
+import { MAX_OWN_WORDS } from '../../shared/research/notices.ts'
 import { dropUnsaved, keepUnsaved, readUnsaved } from '../shell/index.ts'
 
 /** The keys of what a conversation has not sent yet. */
@@ -6,13 +7,26 @@ export const unsentTextKey = (sessionId: string) => `${UNSENT_KEYS.text}${sessio
 export const unsentImagesKey = (sessionId: string) => `${UNSENT_KEYS.images}${sessionId}`
 const unsentAnswersKey = (sessionId: string) => `${UNSENT_KEYS.answers}${sessionId}`
 
+/** Conversations in which a book was taken apart since this page began. */
+const withBook = new Set<string>()
+export const noteBook = (sessionId: string) => void withBook.add(sessionId)
+export const hasBook = (sessionId: string): boolean => withBook.has(sessionId)
+
+/** No disk has a passage of such a book, and this long it may be one: only the page knows these words. */
+export const mayBePassage = (words: string): boolean => words.length > MAX_OWN_WORDS
+
 /** For a conversation that is deleted. */
 export function forgetUnsent(sessionId: string): void {
+  withPassages.delete(sessionId)
   for (const keyOf of [unsentTextKey, unsentImagesKey, unsentAnswersKey]) dropUnsaved(keyOf(sessionId))
 }
 
 /** What belongs to questions that were never answered goes when newer ones have come. */
 const MAX_KEPT = 20
+
+type Entry = [question: string, value: unknown]
+/** By conversation, all that is kept where not all of it may be stored. */
+const withPassages = new Map<string, Entry[]>()
 
 /**
  * What the author has typed or chosen in a conversation, but not in its message field: in a card, by its question, or in
@@ -25,10 +39,13 @@ export function readUnsent<Value>(sessionId: string, question: string): Value | 
 /** Undefined: nothing is left to keep. */
 export function keepUnsent(sessionId: string, question: string, value: unknown): void {
   const others = entriesOf(sessionId).filter(([key]) => key !== question)
-  const entries = value === undefined ? others : [...others, [question, value]].slice(-MAX_KEPT)
-  if (entries.length) keepUnsaved(unsentAnswersKey(sessionId), entries)
+  const entries = value === undefined ? others : [...others, [question, value] as Entry].slice(-MAX_KEPT)
+  const storable = entries.filter(([, kept]) => !hasBook(sessionId) || !mayBePassage(JSON.stringify(kept)))
+  if (storable.length < entries.length) withPassages.set(sessionId, entries)
+  else withPassages.delete(sessionId)
+  if (storable.length) keepUnsaved(unsentAnswersKey(sessionId), storable)
   else dropUnsaved(unsentAnswersKey(sessionId))
 }
 
 const entriesOf = (sessionId: string) =>
-  (readUnsaved(unsentAnswersKey(sessionId))?.value ?? []) as [string, unknown][]
+  withPassages.get(sessionId) ?? ((readUnsaved(unsentAnswersKey(sessionId))?.value ?? []) as Entry[])

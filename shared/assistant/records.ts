@@ -62,6 +62,8 @@ export interface AssistantRunSummary {
   unseen: boolean
   /** Helpers that the assistant has sent out go on; `asking`: one of them waits for an answer. */
   helpers?: 'working' | 'asking'
+  /** A book is being taken apart: long words of the author's may be a passage of it, which no disk may have. */
+  readsBook: boolean
   startedAt: number
   finishedAt: number | null
   updatedAt: number

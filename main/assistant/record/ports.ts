@@ -56,6 +56,8 @@ interface RecordPorts {
     place: RunPlace<Kind>,
     value: RunContents[Kind],
   ): RunContents[Kind] | null
+  /** Whether a run reads a borrowed book. */
+  readsBook(connection: Connection, runId: string): boolean
   /** By the ids of its parts, what of a conversation lies in memory alone. The model reads it like everything else. */
   realValues(sessionId: string): ReadonlyMap<string, RealValues> | undefined
 }
@@ -63,5 +65,6 @@ interface RecordPorts {
 export const { ports: recordPorts, connect: connectRecordPorts } = definePorts<RecordPorts>({
   publishRunEvent: () => {},
   whatMayBeStored: (_connection, _place, value) => value,
+  readsBook: () => false,
   realValues: () => undefined,
 })

@@ -53,12 +53,19 @@ test('what could not be sent goes back to the field, or waits for it', async () 
   expect(page.readUnsent('c')).toEqual(text('Why?\nSo?'))
 })
 
-test('what may be pasted from a book that is to be taken apart is kept by the page alone', async () => {
+test('what may be pasted from a book that is taken apart is kept by the page alone', async () => {
   const page = await loadPage()
-  const pasted = text(`/deconstruct ${'The tide took the ferry. '.repeat(50)}`)
+  const answers = await import('../unsent-storage.ts')
+  const passage = 'The tide took the ferry. '.repeat(50)
+  const pasted = text(`/deconstruct ${passage}`)
   page.keepUnsent('d', text('/deconstruct The tide'))
   page.keepUnsent('d', pasted)
-  expect(page.readUnsent('d')).toEqual(pasted)
+  answers.noteBook('begun')
+  page.keepUnsent('begun', text(passage))
+  answers.keepUnsent('begun', 'How does it end?', passage)
+  answers.keepUnsent('begun', 'Who tells it?', 'The ferryman')
+  expect([page.readUnsent('d'), page.readUnsent('begun')]).toEqual([pasted, text(passage)])
+  expect(answers.readUnsent('begun', 'How does it end?')).toBe(passage)
   expect(
     Object.keys(localStorage)
       .map((key) => localStorage.getItem(key))
@@ -66,6 +73,8 @@ test('what may be pasted from a book that is to be taken apart is kept by the pa
   ).not.toContain('The tide')
   page.keepUnsent('d', text('/deconstruct briefly'))
   expect((await loadPage()).readUnsent('d')).toEqual(text('/deconstruct briefly'))
+  const next = await import('../unsent-storage.ts')
+  expect(next.readUnsent('begun', 'Who tells it?')).toBe('The ferryman')
 })
 
 test('a novel keeps its begun conversation until that is stored', async () => {

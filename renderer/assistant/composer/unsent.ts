@@ -1,6 +1,5 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { isRecord } from '../../../shared/json.ts'
-import { MAX_OWN_WORDS } from '../../../shared/research/index.ts'
 import { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 import {
   type ComposerPart,
@@ -9,7 +8,7 @@ import {
   readSegments,
   serializeComposerParts,
 } from '../message/index.ts'
-import { unsentTextKey } from '../unsent-storage.ts'
+import { hasBook, mayBePassage, noteBook, unsentTextKey } from '../unsent-storage.ts'
 import { takesBookApart } from './books/message-about-book.ts'
 import { draftImagesOf, moveDraftImages } from './handover/draft-images.ts'
 
@@ -75,6 +74,7 @@ export function saveWordsOfDeleted(sessionId: string, scope: AssistantScope): bo
   const written = known.get(sessionId)?.written ?? opened.get(sessionId) ?? []
   if (!hasWords(written)) return false
   const begun = draftSessionId(scope)
+  if (hasBook(sessionId)) noteBook(begun)
   const there = readUnsent(begun)
   // Another window may have shown the same words.
   if (!serializeComposerParts(there).startsWith(serializeComposerParts(written)))
@@ -136,13 +136,11 @@ function unsentOf(sessionId: string): Unsent {
 function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
   const parts = [...unsent.onItsWay, ...unsent.written]
-  if (parts.length > 0 && !mayBeBook(parts)) keepUnsaved(unsentTextKey(sessionId), unsent)
+  const isPassage =
+    (hasBook(sessionId) || takesBookApart(parts)) && mayBePassage(serializeComposerParts(parts))
+  if (parts.length > 0 && !isPassage) keepUnsaved(unsentTextKey(sessionId), unsent)
   else dropUnsaved(unsentTextKey(sessionId))
 }
-
-/** Of a book that is taken apart no disk has a passage, and this long it may be one: only the page knows these words. */
-const mayBeBook = (parts: readonly ComposerPart[]): boolean =>
-  takesBookApart(parts) && serializeComposerParts(parts).length > MAX_OWN_WORDS
 
 function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {
   return parts.length > 0 && written.length > 0

@@ -1,5 +1,6 @@
 import { type AssistantRunSummary, isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import type { quillVane } from '../../shell/index.ts'
+import { noteBook } from '../unsent-storage.ts'
 import type { NewsListener } from './follow-run.ts'
 import { createSessionRuntime, type RuntimeApi, type SessionRuntime } from './session-runtime.ts'
 import type { AgentRunSnapshot } from './snapshot.ts'
@@ -72,6 +73,7 @@ export function createAgentRunRegistry(api: RegistryApi, onNews: NewsListener = 
       summaries = await api.listAiAssistantRunSummaries()
     } while (isOutdated)
     for (const summary of summaries) {
+      if (summary.readsBook) noteBook(summary.sessionId)
       const runtime = runtimes.get(summary.sessionId)
       if (runtime) runtime.applySummary(summary)
       else if (!isTerminalRunStatus(summary.status)) runtimeOf(summary.sessionId).follow(summary.runId)

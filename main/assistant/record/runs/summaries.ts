@@ -3,6 +3,7 @@ import type { AssistantRunSummary, RunUsage } from '../../../../shared/assistant
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { hasSentOut, stateOfHelpers } from '../helpers.ts'
+import { recordPorts } from '../ports.ts'
 import { authorSessionClause } from '../sessions/sessions.ts'
 import { SAFE_EXTERNAL_READS } from '../transcript/index.ts'
 
@@ -32,7 +33,7 @@ const SUMMARIES = `
     r.turn_context_json IS NOT NULL AND NOT ${HAS_UNKNOWN_EFFECTS} AS isSafe,
     ${lastPayload('usage')} AS usageJson, ${lastPayload('provider_retry')} AS retryJson,
     ${lastPayload('compaction')} AS compactionJson,
-    ${stateOfHelpers('s.id')} AS helpers,
+    ${stateOfHelpers('s.id')} AS helpers, s.active_command IS 'deconstruct' AS isForBook,
     r.turn_sequence > coalesce((SELECT seen.turn_sequence FROM ai_assistant_runs seen
       WHERE seen.id = s.last_seen_terminal_run_id), 0) AS isNew
   FROM ai_assistant_sessions s
@@ -43,9 +44,9 @@ const SUMMARIES = `
 
 type SummaryRow = Omit<
   AssistantRunSummary,
-  'canContinue' | 'networkWaiting' | 'compacting' | 'lastUsage' | 'unseen' | 'helpers'
+  'canContinue' | 'networkWaiting' | 'compacting' | 'lastUsage' | 'unseen' | 'helpers' | 'readsBook'
 > &
-  Record<'hasCards' | 'isSafe' | 'isNew', number> &
+  Record<'hasCards' | 'isSafe' | 'isNew' | 'isForBook', number> &
   Record<'usageJson' | 'retryJson' | 'compactionJson', string | null> & {
     helpers: AssistantRunSummary['helpers'] | null
   }
@@ -53,10 +54,12 @@ type SummaryRow = Omit<
 /** The latest run of every conversation of the author's. */
 export function listRunSummaries(connection: Connection): AssistantRunSummary[] {
   return (connection.prepare(SUMMARIES).all() as SummaryRow[]).map((row) => {
-    const { hasCards, isSafe, isNew, usageJson, retryJson, compactionJson, helpers, ...summary } = row
+    const { hasCards, isSafe, isNew, isForBook, usageJson, retryJson, compactionJson, helpers, ...summary } =
+      row
     // With every card decided the run is about to go on.
     const status = row.status === 'waiting_user' && !hasCards ? 'running' : row.status
     const isRunning = status === 'running'
+    const isLive = !isTerminalRunStatus(row.status)
     return {
       ...summary,
       status,
@@ -65,7 +68,8 @@ export function listRunSummaries(connection: Connection): AssistantRunSummary[] 
       compacting: isRunning && parsedRecord(compactionJson).phase === 'started',
       lastUsage: usageOf(parsedRecord(usageJson)),
       ...(helpers && { helpers }),
-      unseen: !isTerminalRunStatus(row.status) || isNew === 1,
+      readsBook: isForBook === 1 || (isLive && recordPorts.readsBook(connection, row.runId)),
+      unseen: isLive || isNew === 1,
     }
   })
 }
