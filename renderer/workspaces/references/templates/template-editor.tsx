@@ -38,6 +38,7 @@ import {
   Volumes,
 } from './kinds/products.tsx'
 import { Preview } from './preview.tsx'
+import { ReportSource } from './report-source.tsx'
 import { TemplateActions } from './template-actions.tsx'
 
 const FIELDS = {
@@ -324,6 +325,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
               {kind === 'asks' && <Asks draft={draft} settled={settled} />}
               {kind === 'course' && <Course {...course} />}
               {Fields && <Fields draft={draft} />}
+              {kind === 'about' && template?.provenance && <ReportSource source={template.provenance} />}
             </div>
             <aside
               aria-label={t('novel.export.preview')}

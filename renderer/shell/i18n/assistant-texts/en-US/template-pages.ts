@@ -18,6 +18,7 @@ export const templatePages = {
   'templates.edit.changeWithAssistant': 'Have the assistant change it',
   'templates.edit.prompt': 'Please change this template: ',
   'templates.edit.copy': 'Make a copy',
+  'templates.edit.source': 'Made from the report on',
   'templates.delete.title': 'Delete the template “{name}”?',
   'templates.delete.message': 'It can’t be brought back. Novels made from it stay as they are.',
   'templates.preview.hint': 'Try other words. They are not saved in the template.',

@@ -18,6 +18,7 @@ export const templatePages = {
   'templates.edit.changeWithAssistant': 'アシスタントに直してもらう',
   'templates.edit.prompt': 'このテンプレートを直してください：',
   'templates.edit.copy': 'コピーを作成',
+  'templates.edit.source': 'もとになったレポート：',
   'templates.delete.title': 'テンプレート「{name}」を削除しますか？',
   'templates.delete.message': '元に戻せません。ここから作った作品はそのまま残ります。',
   'templates.preview.hint': '別の言葉で試せます。テンプレートには保存されません。',

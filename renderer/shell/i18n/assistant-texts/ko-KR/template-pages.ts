@@ -18,6 +18,7 @@ export const templatePages = {
   'templates.edit.changeWithAssistant': '어시스턴트에게 수정 맡기기',
   'templates.edit.prompt': '이 템플릿을 고쳐 주세요: ',
   'templates.edit.copy': '사본 만들기',
+  'templates.edit.source': '바탕이 된 보고서:',
   'templates.delete.title': '템플릿 ‘{name}’을(를) 삭제할까요?',
   'templates.delete.message': '되돌릴 수 없습니다. 이 템플릿으로 만든 작품은 그대로 남습니다.',
   'templates.preview.hint': '다른 말로 바꿔 보세요. 템플릿에는 저장되지 않습니다.',

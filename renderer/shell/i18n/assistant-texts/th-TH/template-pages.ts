@@ -17,6 +17,7 @@ export const templatePages = {
   'templates.edit.changeWithAssistant': 'ให้ผู้ช่วยแก้ไข',
   'templates.edit.prompt': 'โปรดแก้ไขเทมเพลตนี้ ',
   'templates.edit.copy': 'ทำสำเนา',
+  'templates.edit.source': 'สร้างจากรายงานเรื่อง',
   'templates.delete.title': 'ลบเทมเพลต “{name}” หรือไม่',
   'templates.delete.message': 'กู้คืนไม่ได้ นิยายที่สร้างจากเทมเพลตนี้จะยังอยู่เหมือนเดิม',
   'templates.preview.hint': 'ลองเปลี่ยนคำดูได้ จะไม่บันทึกลงในเทมเพลต',

@@ -18,6 +18,7 @@ export const templatePages = {
   'templates.edit.changeWithAssistant': 'Nhờ trợ lý sửa',
   'templates.edit.prompt': 'Hãy sửa mẫu này: ',
   'templates.edit.copy': 'Tạo bản sao',
+  'templates.edit.source': 'Tạo từ báo cáo về',
   'templates.delete.title': 'Xóa mẫu “{name}”?',
   'templates.delete.message': 'Không thể khôi phục. Các tác phẩm tạo từ mẫu này vẫn còn nguyên.',
   'templates.preview.hint': 'Thử vài từ khác. Chúng không được lưu vào mẫu.',

@@ -15,6 +15,7 @@ export const templatePages = {
   'templates.edit.changeWithAssistant': '让助手来改',
   'templates.edit.prompt': '请修改这个模板：',
   'templates.edit.copy': '复制一份',
+  'templates.edit.source': '来自研究报告：',
   'templates.delete.title': '删除模板「{name}」？',
   'templates.delete.message': '删除后无法恢复。用它创建的作品不受影响。',
   'templates.preview.hint': '换几个词试试，不会存进模板。',
