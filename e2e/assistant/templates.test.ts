@@ -138,3 +138,21 @@ test('a novel is made by hand, without a model, and shows beforehand what it wil
   await dialog.waitFor({ state: 'detached' })
   expect((await novels()).toSorted()).toEqual(['Ribs', 'Spokes'])
 })
+
+test('a novel whose making a crash has caught is there once, and whole, when its author tries again', async () => {
+  const create = async () => {
+    const { page } = talk
+    await page.evaluate(() => (location.hash = '#/references?view=templates'))
+    await page.getByRole('link', { name: /A craft nobody wants/ }).click()
+    await page.getByRole('button', { name: 'Write a new novel' }).click()
+    const dialog = page.getByRole('dialog', { name: 'Write a new novel' })
+    await dialog.getByRole('textbox', { name: 'Title' }).fill('Hubs')
+    await dialog.getByRole('button', { name: 'Create', exact: true }).click()
+  }
+  await create()
+  await talk.program.kill()
+  await talk.start()
+  await create()
+  await talk.page.getByText('The first day').first().waitFor()
+  expect((await novels()).filter((title) => title === 'Hubs')).toHaveLength(1)
+})
