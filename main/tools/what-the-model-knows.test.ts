@@ -63,6 +63,19 @@ test('a chapter counts as written from its first sentence on', async () => {
   expect(asked()[0]).toMatch(/Latest written chapter: 1, .*Ebb.*, 4 words/)
 })
 
+test('of a written chapter whose text is still in the cloud the model hears no length', async () => {
+  await beginNovel('Ebb')
+  await talk.database.writeTransaction((db) =>
+    db.exec(
+      "UPDATE chapters SET yjs_state = NULL, content = NULL, text_hash = NULL, continuity_content_hash = 'settled'",
+    ),
+  )
+  await talk.send('Go on', DONE)
+  await talk.settled()
+  expect(asked()[0]).toContain('Latest written chapter: 1, ')
+  expect(asked()[0]).not.toContain('0 words')
+})
+
 test('where not all chapters have room, a model with a small window sees those that it has just read', async () => {
   await beginNovel('Ebb', 'Flood', 'Storm')
   const lines = Array.from({ length: 400 }, (_, line) => `第${line}行，潮水退去，码头上没有人说一句话。`)

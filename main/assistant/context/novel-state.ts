@@ -40,12 +40,14 @@ interface ChapterRow {
   id: string
   index: number
   title: string
-  words: number
+  /** Null while its text is on its way from another computer. */
+  words: number | null
   summary: string
 }
 
 const CHAPTERS = `
-  SELECT id, order_index AS "index", title, word_count AS words, coalesce(outline_summary, '') AS summary
+  SELECT id, order_index AS "index", title, iif(text_hash IS NULL, NULL, word_count) AS words,
+    coalesce(outline_summary, '') AS summary
   FROM chapters WHERE project_id = @projectId AND deleted_at IS NULL`
 
 function buildWritingFrontierContext(
@@ -64,14 +66,16 @@ function buildWritingFrontierContext(
   const planned = statement(connection, `SELECT count(*) FROM (${CHAPTERS} AND NOT ${isBefore('chapters')})`)
     .pluck()
     .get(behind) as number
+  const withLength = (label: string, { words, ...named }: ChapterRow) =>
+    fillCopy(label, named) + (words === null ? '' : fillCopy(copy.chapterLengthSuffix, { words }))
   const summary = next?.summary.trim()
   return [
     copy.frontierHeader,
-    written ? fillCopy(copy.latestWrittenLabel, { ...written }) : copy.noWrittenChapters,
-    ...(open ? [fillCopy(copy.activeChapterLabel, { ...open })] : []),
+    written ? withLength(copy.latestWrittenLabel, written) : copy.noWrittenChapters,
+    ...(open ? [withLength(copy.activeChapterLabel, open)] : []),
     ...(next
       ? [
-          fillCopy(copy.nextOutlineLabel, { ...next }) +
+          fillCopy(copy.nextOutlineLabel, { index: next.index, title: next.title }) +
             (summary ? (language === 'zh-CN' ? `（${summary}）` : ` (${summary})`) : ''),
         ]
       : []),

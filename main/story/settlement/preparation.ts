@@ -83,8 +83,8 @@ export interface ChapterStory {
   createdAt: number
   title: string
   bodyHash: string
-  /** 0 also for a text of blanks. */
-  bodyChars: number
+  /** 0 also for a text of blanks; null while the text is on its way from another computer. */
+  bodyChars: number | null
   events: Told<ChapterEvent>[]
   states: Told<ChapterState>[]
   knowledge: Told<ChapterKnowledge>[]
@@ -164,7 +164,7 @@ export function readChapterStory(connection: Connection, projectId: string, chap
     createdAt,
     title: chapter.title ?? '',
     bodyHash: hashChapterContent(plainText),
-    bodyChars: plainText?.trim() ? plainText.length : 0,
+    bodyChars: plainText?.trim() === '' ? 0 : (plainText?.length ?? null),
     events: listChapterEvents(connection, projectId, chapterId).map(({ updatedAt, ...event }) =>
       marked(updatedAt, 'events', [event.eventRef], event),
     ),

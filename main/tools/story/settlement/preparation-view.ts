@@ -26,7 +26,7 @@ export function describePreparation(
   const view = {
     number,
     title,
-    ...(!bodyChars && { withoutText: true }),
+    ...(bodyChars === 0 && { withoutText: true }),
     events: chapter.events,
     states: chapter.states,
     knowledge: chapter.knowledge,
