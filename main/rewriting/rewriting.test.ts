@@ -1,10 +1,16 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { RewriteRequest } from '../../shared/rewriting/index.ts'
 import { askAsPage } from '../ipc/ask-as-page.ts'
 import { clearAccountIpcHandlers } from '../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
-import { createChapter, createProject, upsertProjectInstructions } from '../novel/index.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createProject,
+  hashChapterContent,
+  upsertProjectInstructions,
+} from '../novel/index.ts'
 import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
 import { createAsset } from '../story/index.ts'
@@ -100,6 +106,37 @@ test('a model hears how the novel is written and whom the passage names, and the
     expect(user).toContain(part)
   expect(user).toContain('Flood: The water rose.')
   expect(user).not.toContain('Nobody here.')
+})
+
+test('the texts before the passage that are still in the cloud are fetched, and no others stand in for them', async () => {
+  await addModel()
+  const first = newNovel('en-US', 'An rowed.')
+  const { projectId } = first
+  const write = (id: string, text: string | null) =>
+    database.read((db) =>
+      db
+        .prepare(
+          `UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = @text, text_hash = @hash, word_count = @words
+           WHERE id = @id`,
+        )
+        .run({ id, text, hash: text && hashChapterContent(text), words: text ? 3 : 0 }),
+    )
+  const [flood = '', storm = '', calm = '', rain = ''] = ['Flood', 'Storm', 'Calm', 'Rain'].map(
+    (title) => database.read((db) => createChapter(db, { projectId, title })).id,
+  )
+  write(first.chapterId, 'The water fell.')
+  write(flood, null)
+  write(storm, null)
+  write(rain, 'It rained on.')
+  const pullChapterTexts = async () => {
+    write(storm, 'The wind rose.')
+    return false
+  }
+  onTestFinished(connectNovelPorts({ pullChapterTexts }))
+  await newsOf({ ...first, chapterId: calm })
+  const [, user] = told()
+  for (const part of ['Ebb: The water fell.', 'Storm: The wind rose.']) expect(user).toContain(part)
+  for (const title of ['Flood', 'Rain']) expect(user).not.toContain(title)
 })
 
 test('a Chinese passage is measured in characters and asked for in Chinese', async () => {

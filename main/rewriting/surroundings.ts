@@ -6,6 +6,7 @@ import {
   type ChapterPlace,
   isBefore,
   latestFirst,
+  MAY_HOLD_WORDS,
   placeBehind,
   placeColumns,
   placeOf,
@@ -101,7 +102,7 @@ function readExcerpts(connection: Connection, projectId: string, place: ChapterP
     statement(
       connection,
       `SELECT title, plain_text AS text FROM chapters
-       WHERE project_id = @projectId AND deleted_at IS NULL AND word_count > 0 AND ${where}
+       WHERE project_id = @projectId AND deleted_at IS NULL AND ${MAY_HOLD_WORDS} AND ${where}
        ORDER BY ${order} LIMIT @limit`,
     )
   const before = select(isBefore('chapters'), latestFirst('chapters')).all({
@@ -114,10 +115,11 @@ function readExcerpts(connection: Connection, projectId: string, place: ChapterP
     ...beforePlace(placeBehind(place)),
     limit: EXCERPTS - before.length,
   })
-  return ([...before, ...behind] as { title: string | null; text: string }[]).map(({ title, text }) => ({
-    title: title ?? '',
-    text: text.trim().slice(-EXCERPT_CHARS),
-  }))
+  return ([...before, ...behind] as { title: string | null; text: string | null }[]).flatMap(
+    ({ title, text }) =>
+      // One that is still on its way has its place, and nobody knows its words.
+      text === null ? [] : [{ title: title ?? '', text: text.trim().slice(-EXCERPT_CHARS) }],
+  )
 }
 
 /** Whatever the passage itself names comes before what only the prose around it does. */

@@ -6,7 +6,7 @@ import {
   resolveWorkloadCredential,
   streamNovelText,
 } from '../models/index.ts'
-import { accessToWords } from '../novel/index.ts'
+import { accessToWords, fetchTextsBefore } from '../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
 import { buildRewritePrompts } from './rewrite-prompts.ts'
 
@@ -21,6 +21,7 @@ export async function writeVersion(
 ): Promise<boolean> {
   try {
     // Nearby chapters are read, too.
+    await fetchTextsBefore(getDatabase(), request)
     const { credential, ...prompts } = await accessToWords(getDatabase).read((db) => prepare(db, request))
     const { provider, modelId } = credential
     tell({ type: 'context', model: { providerId: provider.id, modelId, providerName: provider.name } })

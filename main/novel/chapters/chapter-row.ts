@@ -86,3 +86,6 @@ export function hashChapterContent(plainText: string | null | undefined): string
 
 /** The hash of a chapter without text. */
 export const NO_TEXT = hashChapterContent('')
+
+/** For `WHERE`: chapters with words. Nobody has counted those that are still on their way from another computer. */
+export const MAY_HOLD_WORDS = '(word_count > 0 OR text_hash IS NULL)'

@@ -1,6 +1,6 @@
 // The chapters of a novel: their order, their plans, and how far the story ledger knows them. Their text
 // belongs to their documents.
-export { hashChapterContent, NO_TEXT } from './chapter-row.ts'
+export { hashChapterContent, MAY_HOLD_WORDS, NO_TEXT } from './chapter-row.ts'
 export { deleteChaptersInTransaction } from './delete-chapters.ts'
 export { registerChapterHandlers } from './handlers.ts'
 export { mendChapterOrder } from './numbering.ts'

@@ -45,7 +45,7 @@ export {
 } from './connections/cloud-slots.ts'
 export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
-export { awaitChapterTexts } from './cloud/awaited.ts'
+export { awaitChapterTexts, fetchChapterTexts, fetchTextsBefore } from './cloud/awaited.ts'
 export type { CloudPage } from './cloud/page.ts'
 export { forgetCloudTexts, hasUnsentText, type UnsettledUpdate } from './cloud/unsettled.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'

@@ -7,7 +7,12 @@ import {
   ModelRunError,
   StreamAdmissionError,
 } from '../../models/index.ts'
-import { accessToWords, type ProposedFinding, requireChapterDocumentService } from '../../novel/index.ts'
+import {
+  accessToWords,
+  fetchTextsBefore,
+  type ProposedFinding,
+  requireChapterDocumentService,
+} from '../../novel/index.ts'
 import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
 import { authService, getAppPreferences } from '../../shell/index.ts'
 import { findChapterAnchorRow } from '../../story/index.ts'
@@ -119,6 +124,7 @@ async function readChapter(
 ): Promise<ConsistencyReviewInput | null> {
   if (!database.read((db) => findChapterAnchorRow(db, projectId, chapterId))) return null
   const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
+  await fetchTextsBefore(database, { projectId, chapterId })
   return accessToWords(() => database).read((db) =>
     buildConsistencyReviewInput(db, { projectId, chapterId, planSnapshot, plainText }),
   )

@@ -102,6 +102,15 @@ test('the model reads of everybody whom the chapter names what was so before it,
   expect(request).not.toMatch(/The door was open|- Mei/)
 })
 
+test('how an earlier chapter ends is not taken for what went just before while a later text is on its way', () => {
+  const scene = new Scene()
+  expect(scene.input().criteria.timeAnchor).toMatchObject({ text: 'Wren fell from the pier.' })
+  scene.connection
+    .prepare('UPDATE chapters SET plain_text = NULL, text_hash = NULL WHERE id = ?')
+    .run(scene.chapterIds[1])
+  expect(scene.input().criteria.timeAnchor).toBeNull()
+})
+
 test('of thousands of things that a character knows, the model reads those that the chapter touches on', () => {
   const scene = new Scene()
   scene.thinks('Odile', 'The brass key opens the crypt.')

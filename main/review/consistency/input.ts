@@ -9,6 +9,7 @@ import {
   hashChapterContent,
   isBefore,
   latestFirst,
+  MAY_HOLD_WORDS,
   readProjectLintRow,
 } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
@@ -226,7 +227,7 @@ function findNamedCharacters(connection: Connection, projectId: string, text: st
     .map(([id]) => id)
 }
 
-/** Of the last chapter that has a text: an empty one tells nothing. */
+/** Of the last chapter that has a text: an empty one tells nothing. Null also while that text is on its way. */
 function readPreviousEnding(
   connection: Connection,
   projectId: string,
@@ -235,7 +236,7 @@ function readPreviousEnding(
   const previous = statement(
     connection,
     `SELECT trim(plain_text) AS text, order_index AS chapterOrder FROM chapters
-     WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')} AND word_count > 0
+     WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')} AND ${MAY_HOLD_WORDS}
      ORDER BY ${latestFirst('chapters')} LIMIT 1`,
   ).get({ projectId, ...beforePlace(place) }) as { text: string | null; chapterOrder: number } | undefined
   if (!previous?.text) return null

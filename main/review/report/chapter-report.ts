@@ -6,8 +6,7 @@ import {
 import { type LintViolation, splitParagraphs } from '../../../shared/lint/index.ts'
 import type { ChapterReport, LintSummary } from '../../../shared/review/index.ts'
 import { localWordCount } from '../../../shared/text/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
-import { accessToWords, awaitChapterTexts } from '../../novel/index.ts'
+import { accessToWords, fetchChapterTexts } from '../../novel/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
 import { listChapterFindings, readChapterReviewStatus } from '../consistency/index.ts'
 import { buildLintConfigSnapshot, lintChapter } from '../lint/index.ts'
@@ -31,7 +30,13 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
   const violations = await lintChapter(text, config)
   const isChinese = language === 'zh-CN'
   const tellsOfOpening =
-    isChinese && isOpeningWindowChapter(orderIndex) && (await awaitOpening(database, projectId))
+    isChinese &&
+    isOpeningWindowChapter(orderIndex) &&
+    // Without a network a chapter may still be in the cloud.
+    (await fetchChapterTexts(
+      database,
+      database.read((db) => listOpeningChapterIds(db, projectId)),
+    ))
   const density = computeNarrativeDensityCurve(text)
   const chineseEnding = isChinese ? analyzeChapterEnding(text) : null
   const key = beatKeyOf(chapter)
@@ -68,20 +73,6 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
       }),
     }
   })
-}
-
-/** Answers whether all of it is here: without a network a chapter may still be in the cloud. */
-async function awaitOpening(database: LocalDatabase, projectId: string): Promise<boolean> {
-  try {
-    await awaitChapterTexts(
-      database,
-      database.read((db) => listOpeningChapterIds(db, projectId)),
-    )
-    return true
-  } catch (error) {
-    if (error instanceof AppIpcError && error.code === 'NETWORK') return false
-    throw error
-  }
 }
 
 function summarizeViolations(violations: readonly LintViolation[]): LintSummary {

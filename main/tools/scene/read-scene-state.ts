@@ -9,6 +9,7 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/index.ts'
 import { estimateTokensFromText } from '../../models/index.ts'
+import { fetchTextsBefore } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { type EntrySceneState, type ProseReadHint, resolveEntrySceneState } from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
@@ -36,9 +37,13 @@ export const readSceneState = (scope: ToolScope) =>
       povAssets: people.describe('From whose eyes it is told.'),
     }),
     async run({ chapter, additionalAssets, povAssets }, { call }) {
+      const { projectId, chapterId } = scope.database.read((connection) => {
+        const id = resolveAgentProjectId(connection, scope)
+        return { projectId: id, chapterId: resolveChapter(connection, scope, id, chapter).id }
+      })
+      // Where it is worth reading on in the chapter before follows from that one's text.
+      await fetchTextsBefore(scope.database, { projectId, chapterId })
       const { whole, previous, plan } = scope.database.read((connection) => {
-        const projectId = resolveAgentProjectId(connection, scope)
-        const { id: chapterId } = resolveChapter(connection, scope, projectId, chapter)
         const activePlan = getActivePlanSet(connection, scope.sessionId)
         const toIds = (refs: readonly string[] | null | undefined) =>
           (refs ?? []).map((asset) => resolveMention(connection, scope, asset, 'asset'))
@@ -72,7 +77,6 @@ export const readSceneState = (scope: ToolScope) =>
           const { revision, text } = body
           noteShownText(connection, call, { path, revision, start: ending.offset, end: text.length })
         }
-        const { chapterId } = state.target
         const planned = plan?.chapters.find((each) => each.chapterId === chapterId)
         const view = storyContextHandles(connection, scope, viewOf(state)) as Record<string, unknown>
         const { omitted, overBudget } = budget

@@ -1,6 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { mentionObject } from '../../assistant/calls/index.ts'
-import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createProject,
+  requireChapterDocumentService,
+} from '../../novel/index.ts'
 import {
   applyChapterStorySync,
   chapterStoryChangeset,
@@ -124,6 +129,29 @@ test('before the fourth chapter the model hears who knows of the letter and what
   const [passage] = fourth!.proseReadHints as { bodyRead: object }[]
   const [text] = await talk.call([{ name: 'read_document', args: passage!.bodyRead }])
   expect(text).toMatchObject({ content: expect.stringMatching(/^Mei found a letter\.\nWren saw it\./) })
+})
+
+test('where to read on is also told of a chapter whose text comes from the cloud only now', async () => {
+  const [ash = ''] = chapterIds.slice(3)
+  await talk.database.writeTransaction((db) => {
+    db.prepare(
+      'UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL, text_hash = NULL WHERE id = ?',
+    ).run(ash)
+    const { id } = createChapter(db, { projectId, title: 'Snow' })
+    const scope = { sessionId: talk.sessionId, scopeType: 'project', projectId } as const
+    chapters.push(mentionObject(db, scope, 'chapter', id))
+  })
+  const pullChapterTexts = async () => {
+    disconnect()
+    const night = { mode: 'append', text: 'It burned all night.\n'.repeat(100) } as const
+    await requireChapterDocumentService().applyProseEdit(ash, night)
+    await requireChapterDocumentService().storeLiveBody(ash)
+    return true
+  }
+  const disconnect = connectNovelPorts({ pullChapterTexts })
+  onTestFinished(disconnect)
+  const [state] = await talk.call([look(4)])
+  expect(state).toMatchObject({ proseReadHints: [{ kind: 'chapter_ending', bodyRead: { name: 'Ash' } }] })
 })
 
 test('what a character thinks and knows is listed with handles that a settlement takes, page by page', async () => {

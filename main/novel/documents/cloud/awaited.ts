@@ -1,6 +1,8 @@
 import { IPC_ERROR_TOKENS } from '../../../../shared/requests/index.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
 import { type LocalDatabase, statement } from '../../../runtime/index.ts'
+import { MAY_HOLD_WORDS } from '../../chapters/chapter-row.ts'
+import { latestFirst, placeOf } from '../../chapters/place.ts'
 import { novelPorts } from '../../ports.ts'
 
 /**
@@ -11,8 +13,18 @@ import { novelPorts } from '../../ports.ts'
 export async function awaitChapterTexts(
   db: LocalDatabase,
   chapterIds: readonly string[],
-  { mayBeUnsent = false } = {},
+  options?: { mayBeUnsent?: boolean },
 ): Promise<void> {
+  if (await fetchChapterTexts(db, chapterIds, options)) return
+  throw new AppIpcError('NETWORK', IPC_ERROR_TOKENS.network, { reason: 'text_awaited' })
+}
+
+/** The same for whoever can do without them. Answers whether they are here. */
+export async function fetchChapterTexts(
+  db: LocalDatabase,
+  chapterIds: readonly string[],
+  { mayBeUnsent = false } = {},
+): Promise<boolean> {
   const awaited = db.read((connection) =>
     statement(
       connection,
@@ -23,6 +35,26 @@ export async function awaitChapterTexts(
       .pluck()
       .all(JSON.stringify(chapterIds)),
   ) as string[]
-  if (awaited.length === 0 || (await novelPorts.pullChapterTexts(awaited, mayBeUnsent))) return
-  throw new AppIpcError('NETWORK', IPC_ERROR_TOKENS.network, { reason: 'text_awaited' })
+  return awaited.length === 0 || novelPorts.pullChapterTexts(awaited, mayBeUnsent)
+}
+
+const NEARBY = 3
+
+/** Brings the texts that lead up to a chapter, as far as they can be had. */
+export async function fetchTextsBefore(
+  db: LocalDatabase,
+  { projectId, chapterId }: { projectId: string; chapterId: string },
+): Promise<void> {
+  const ids = db.read((connection) =>
+    statement(
+      connection,
+      `SELECT id FROM chapters
+       WHERE project_id = @projectId AND deleted_at IS NULL AND ${MAY_HOLD_WORDS}
+         AND (${placeOf('chapters')}) < (SELECT ${placeOf('own')} FROM chapters AS own WHERE own.id = @chapterId)
+       ORDER BY ${latestFirst('chapters')} LIMIT ${NEARBY}`,
+    )
+      .pluck()
+      .all({ projectId, chapterId }),
+  ) as string[]
+  await fetchChapterTexts(db, ids, { mayBeUnsent: true })
 }
