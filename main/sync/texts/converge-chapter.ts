@@ -1,5 +1,6 @@
-import type { UnsettledUpdate } from '../../novel/index.ts'
+import { forgetCloudTexts, standsAlone, type UnsettledUpdate } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import type { StreamedUpdate } from '../cloud/text-calls.ts'
 import { LONG_UPDATE_BYTES, PULL_PAGE_UPDATES } from './limits.ts'
 import type { TextSync } from './parts.ts'
 
@@ -23,18 +24,41 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
     const page = await fence.call((carried) =>
       session.texts.pull(deviceId, chapterId, cursor, PULL_PAGE_UPDATES, carried),
     )
-    hasMore = page.hasMore
-    const times = page.updates.map(({ serverCreatedAt }) => serverCreatedAt)
-    const newestAt = times.length > 0 ? Math.max(...times) : null
     const mayWrite = () => {
       session.assertCurrent()
       // A chapter beside this one may have found another dataset, and this page is of the last.
       fence.assertAt(page.fence)
     }
+    if (await hasBegunAnew(sync, chapterId, { cursor, next: page.updates[0] })) {
+      await db.writeTransaction((connection) => {
+        mayWrite()
+        forgetCloudTexts(connection, chapterId)
+      }, 'streamed')
+      continue
+    }
+    hasMore = page.hasMore
+    const times = page.updates.map(({ serverCreatedAt }) => serverCreatedAt)
+    const newestAt = times.length > 0 ? Math.max(...times) : null
     const read = { updates: page.updates, cursor: page.cursor, hasMore, newestAt }
     const isAnother = await inTurn(() => documents.takeInCloudPage(chapterId, read, mayWrite))
     if (isAnother) news.noteProse(projectId)
   }
+}
+
+/**
+ * Whether the cloud has lost what was read of a stream, and has the text again from somebody who may have had less of it. Then
+ * what comes next is a whole text, and what was read last is no longer there, nor anything that stands for it.
+ */
+async function hasBegunAnew(
+  { session, fence, deviceId }: TextSync,
+  chapterId: string,
+  { cursor, next }: { cursor: string; next: StreamedUpdate | undefined },
+): Promise<boolean> {
+  if (cursor === '0' || !next || next.isCompacted || !standsAlone(next.bytes)) return false
+  const { updates } = await fence.call((carried) =>
+    session.texts.pull(deviceId, chapterId, String(BigInt(cursor) - 1n), 1, carried),
+  )
+  return !updates.some((update) => update.cursor === cursor || update.isCompacted)
 }
 
 function readCursor(connection: Connection, chapterId: string): string {

@@ -212,6 +212,17 @@ test('words that two computers have stand there once when the cloud begins anew 
   for (const computer of all) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
 })
 
+test('a text that the cloud has lost, and has again from who had less of it, gets all its words', async () => {
+  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await sync(desk)
+  cloud.backend.cloud.loseText(cloud.userId, chapterId)
+  await sync(train, desk)
+  await desk.edit(chapterId, (editor) => editor.type(' Alone.'))
+  await sync(desk, train, desk)
+  for (const computer of [desk, train])
+    expect((await computer.read(chapterId)).trim()).toBe('The tide went out. She stayed. Alone.')
+})
+
 test('words that a deletion takes along are back on the other computers, whether or not its own returns', async () => {
   await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
   await desk.syncTexts()

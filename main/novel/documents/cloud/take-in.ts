@@ -94,6 +94,12 @@ export function mayTakeWords(doc: Y.Doc, updates: readonly CloudUpdate[]): boole
   return unseenTexts(doc, first.bytes, () => true).length > 0
 }
 
+/** Whether an update needs none before it: it is a whole text, or the first words of an editor that was just opened. */
+export function standsAlone(update: Uint8Array): boolean {
+  const clocks = [...Y.parseUpdateMeta(update).from.values()]
+  return clocks.length > 0 && clocks.every((clock) => clock === 0)
+}
+
 /** Whether a document has everything that an update says. */
 export function holds({ store }: Y.Doc, update: Uint8Array): boolean {
   const { structs, ds } = Y.decodeUpdate(update)
