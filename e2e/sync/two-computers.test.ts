@@ -78,12 +78,17 @@ test('a cover that is chosen on one is on the shelf of the other', async () => {
     .toBeGreaterThan(0)
 })
 
-test('in a chapter that is open on both, each sees what the other writes', async () => {
+test('what is written on one comes to the other by itself, whether or not the chapter is open there', async () => {
   await openChapter(atDesk)
-  await openChapter(inTrain)
   await prose(atDesk.page).click()
   await atDesk.page.keyboard.type('The lamp answered.')
-  await prose(inTrain.page).getByText('The lamp answered.').waitFor({ timeout: 60_000 })
+  const wordsInTrain = () =>
+    inTrain.ask(async (api) => {
+      const [novel] = await api.listProjects()
+      return (await api.listChapters({ projectId: novel!.id })).map(({ wordCount }) => wordCount)
+    })
+  await expect.poll(wordsInTrain, { timeout: 120_000 }).toEqual([3])
+  await openChapter(inTrain)
   await prose(inTrain.page).click()
   await inTrain.page.keyboard.press('Control+End')
   await inTrain.page.keyboard.type(' Nobody had asked.')

@@ -27,7 +27,7 @@ import {
   recordEntityCreate,
   recordEntityUpdate,
 } from './outbox/index.ts'
-import { openRowSync, restoreRows } from './rows/cycle.ts'
+import { openRowSync, restoreRows, runMetadataCycle } from './rows/cycle.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
 import { pullRows } from './rows/pull.ts'
 import { flushMetadataOperations } from './rows/push.ts'
@@ -251,6 +251,24 @@ test('a deletion that does not go through is told, but not while sync is off', a
   await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
   await sync(desk, desk)
   expect(told()).toEqual([])
+})
+
+test('a full cloud still takes deletions, and once there is room the rest follows by itself', async () => {
+  const { cloud: switches } = cloud.backend
+  const { storageLimitBytes } = switches
+  onTestFinished(() => void (switches.storageLimitBytes = storageLimitBytes))
+  switches.storageLimitBytes = 0
+  await createNovel(desk, 'Ebb')
+  await desk.do((db) => deleteProject(db, projectId))
+  await expect(desk.syncRows()).rejects.toThrow()
+  await sync(train)
+  expect(titles(train)).toEqual({ shelf: [], bin: ['Tides'] })
+
+  switches.storageLimitBytes = storageLimitBytes
+  const env = { ...systemEnv, now: () => Date.now() + 5 * 60_000 }
+  await runMetadataCycle(desk.session, { db: desk.db, news: desk.news, env })
+  await sync(train)
+  expect(titles(train).shelf).toEqual(['Ebb'])
 })
 
 test('a novel stays in the trash for 30 days from when this computer first sees it there', async () => {
