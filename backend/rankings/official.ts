@@ -56,7 +56,7 @@ export const officialPairs: readonly OfficialPairMessage[] = Object.values(REPOR
       summary: {
         ...book,
         scope: report.scope,
-        template: describe(template, `${book.title}, ${book.author}`),
+        template: describe(template, `${book.title} · ${book.author}`),
       },
       content: {
         reportJson: JSON.stringify(report),

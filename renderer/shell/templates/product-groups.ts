@@ -60,8 +60,9 @@ export function productGroups(structure: Partial<TemplateStructure>): ProductGro
           [
             'templates.field.chapters',
             volume.chapters
-              ?.map(({ title, summary }) => (summary?.trim() ? `${title}\n${summary}` : title))
-              .join('\n'),
+              ?.map(({ title, summary }) => (summary?.trim() ? `${title}\n${summary}\n` : title))
+              .join('\n')
+              .trimEnd(),
           ],
         ]),
       ),

@@ -85,7 +85,7 @@ export function CreativeReferencesWorkspace() {
         <TabsList
           aria-label={t('nav.references')}
           items={views.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
-          className="-ms-3 mt-3"
+          className="-ms-3 mt-3 shadow-[inset_12px_0_0_var(--color-background-surface),inset_0_-1px_var(--color-border)]"
         />
         {views.map(({ id, List }) => (
           <TabsPanel key={id} value={id} className="mt-4">

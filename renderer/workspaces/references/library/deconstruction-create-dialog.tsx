@@ -122,7 +122,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
             </header>
             {failed && !sources && <ErrorState retry={refresh}>{t('common.error.server')}</ErrorState>}
             {sources?.length === 0 && (
-              <p className="border-y border-(--color-border) py-3 text-(--color-text-secondary)">
+              <p className="border-t border-(--color-border) py-3 text-(--color-text-secondary)">
                 {t('deconstruction.create.empty')}
               </p>
             )}

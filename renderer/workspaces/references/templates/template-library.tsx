@@ -21,7 +21,9 @@ export function TemplateLibrary() {
   return (
     <>
       <TemplateFilters />
-      {templateOrigin === 'official' ? <OfficialTemplateLibrary /> : <OwnTemplates />}
+      <div className="@container">
+        {templateOrigin === 'official' ? <OfficialTemplateLibrary /> : <OwnTemplates />}
+      </div>
     </>
   )
 }
@@ -94,7 +96,7 @@ function TemplateRow({
           </span>
         )}
         <span className="mt-1 block truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
-          {[...contents, formatFriendlyDate(updatedAt, t, now)].join(' · ')}
+          {[formatFriendlyDate(updatedAt, t, now), ...contents].join(' · ')}
         </span>
       </Link>
     </li>

@@ -64,7 +64,8 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
                 />
               )
             })}
-            {placed.map(({ label, kind, x, lane }) => {
+            {/* The names lie over the pins behind them. */}
+            {placed.toReversed().map(({ label, kind, x, lane }) => {
               const head = lane * LANE_PX + 16
               // At the end of the line there is no room behind the pin.
               const isLate = x + label.length * 8 > width
