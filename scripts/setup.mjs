@@ -270,7 +270,8 @@ function installSystemPackages() {
   if (!process.env.LARKSPINDLE_BROWSER && !installedBrowsers().length) missing.push('chromium')
   if (process.getuid?.() === 0 && existsSync(begunInstallation)) {
     const begun = readFileSync(begunInstallation, 'utf8').split(', ')
-    missing.push(...begun.filter((name) => name && !missing.includes(name)))
+    // Of what could not be had, the person at the terminal may have brought something else in its place.
+    missing.push(...begun.filter((name) => name && findOnPath(name) && !missing.includes(name)))
   }
   if (!missing.length) return
   const names = missing.join(', ')

@@ -4,7 +4,7 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSyn
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 
 const ALONE = `
   const { appendFileSync } = await import('node:fs')
@@ -60,39 +60,52 @@ test('a start waits for no other process that has got the id of one that was kil
   expect(said()).toBe('begin begin end ')
 })
 
-test.runIf(process.getuid?.() === 0)(
-  'system packages whose installation was killed are installed again, though their programs are there',
-  async () => {
-    const clone = mkdtempSync(join(tmpdir(), 'clone-'))
-    onTestFinished(() => rm(clone, { recursive: true }))
-    for (const file of ['scripts/setup.mjs', 'desktop/browser/names-on-path.json', 'package-lock.json'])
-      cpSync(join(import.meta.dirname, '..', file), join(clone, file))
-    const bin = join(clone, 'bin')
-    const asked = join(clone, 'asked')
-    const program = (name: string, lines: string) =>
-      writeFileSync(join(bin, name), `#!/bin/sh\n${lines}\n`, { mode: 0o755 })
-    mkdirSync(bin)
-    program('npm', 'exit 1')
-    // The first installation puts all programs in their place, and is killed before it has made them ready.
-    program(
-      'apt-get',
-      `[ "$1" = install ] || exit 0
-       echo "$@" >> ${asked}
-       [ -e ${bin}/make ] && exit 0
-       for name in python3 make g++ chromium; do /bin/cp ${bin}/npm ${bin}/$name; done
-       kill -9 $PPID`,
-    )
-    const start = () =>
+/** A clone on a system without anything that it needs, and with an `apt-get install` of its own. */
+function beginOnBareSystem(install: (bin: string) => string) {
+  const clone = mkdtempSync(join(tmpdir(), 'clone-'))
+  onTestFinished(() => rm(clone, { recursive: true }))
+  for (const file of ['scripts/setup.mjs', 'desktop/browser/names-on-path.json', 'package-lock.json'])
+    cpSync(join(import.meta.dirname, '..', file), join(clone, file))
+  const bin = join(clone, 'bin')
+  const asked = join(clone, 'asked')
+  const program = (name: string, lines: string) =>
+    writeFileSync(join(bin, name), `#!/bin/sh\n${lines}\n`, { mode: 0o755 })
+  mkdirSync(bin)
+  program('npm', 'exit 1')
+  program('apt-get', `[ "$1" = install ] || exit 0\necho "$@" >> ${asked}\n${install(bin)}`)
+  return {
+    program,
+    start: () =>
       spawnSync(
         process.execPath,
         ['--input-type=module', '--eval', "(await import('./scripts/setup.mjs')).setUp()"],
-        { cwd: clone, env: { PATH: bin, HOME: clone, TMPDIR: clone } },
-      )
+        { cwd: clone, env: { PATH: bin, HOME: clone, TMPDIR: clone }, encoding: 'utf8' },
+      ),
+    asked: () => readFileSync(asked, 'utf8').trim().split('\n'),
+  }
+}
+
+describe.runIf(process.getuid?.() === 0)('system packages', () => {
+  test('whose installation was killed are installed again, though their programs are there', () => {
+    // The first installation puts all programs in their place, and is killed before it has made them ready.
+    const { start, asked } = beginOnBareSystem(
+      (bin) => `[ -e ${bin}/make ] && exit 0
+        for name in python3 make g++ chromium; do /bin/cp ${bin}/npm ${bin}/$name; done
+        kill -9 $PPID`,
+    )
     expect(start().signal).toBe('SIGKILL')
     start()
     start()
-    const [first, ...later] = readFileSync(asked, 'utf8').trim().split('\n')
+    const [first, ...later] = asked()
     expect(first).toContain('chromium')
     expect(later).toEqual([first])
-  },
-)
+  })
+
+  test('that cannot be had are asked for no more once there is another browser', () => {
+    const { program, start, asked } = beginOnBareSystem(() => 'case "$*" in *chromium*) exit 100; esac')
+    expect(start().stderr).toContain("chromium chromium-sandbox' failed")
+    for (const name of ['python3', 'make', 'g++', 'google-chrome']) program(name, 'exit 0')
+    expect(start().stderr).toContain("'npm ")
+    expect(asked().at(-1)).not.toContain('chromium')
+  })
+})
