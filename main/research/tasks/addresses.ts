@@ -25,7 +25,7 @@ export const visitedAddresses = (connection: Connection, taskId: string): string
     .pluck()
     .all({ taskId }) as string[]
 
-/** Those that the author has written into the message of a run. */
+/** Those that the author has written into the message of a run, without what ends the sentence. */
 export function addressesIn(connection: Connection, runId: string): string[] {
   const message = connection
     .prepare(
@@ -34,5 +34,5 @@ export function addressesIn(connection: Connection, runId: string): string[] {
     )
     .pluck()
     .get(runId) as string | undefined
-  return message?.match(/https?:\/\/[^\s<>"'()，。；！？、（）《》「」“”]+/gi) ?? []
+  return message?.match(/https?:\/\/[^\s<>"'()，。；！？、（）《》「」“”]+(?<![.,;:!?])/gi) ?? []
 }

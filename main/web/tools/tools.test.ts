@@ -189,6 +189,8 @@ test('each page counts for its own book, of several that are unfinished', async 
   expect(talk.results().at(-4)).toMatchObject({
     pages: [{ evidenceWarning: expect.stringContaining('a page of it that was read before') as string }],
   })
+  await say('Look at the draft on https://tides.com/1.', inspect)
+  expect(talk.results().at(-1)).toMatchObject({ publishedReportId: null })
   const pages = talk.database.read((db) =>
     db
       .prepare(
