@@ -53,5 +53,5 @@ test('a conversation shows at once where it was summed up, or why it could not b
   })
   expect(compacted).toBe(true)
   const marks = () => log(talk.page).getByText(/summ/i).count()
-  await expect.poll(marks, { timeout: 5000 }).toBeGreaterThan(0)
+  await expect.poll(marks).toBeGreaterThan(0)
 })

@@ -74,5 +74,5 @@ test('an answer is followed to its end, also after a message that has made the f
   await log(page).getByText('Flood 199.').waitFor()
   const hidden = () =>
     log(page).evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop)
-  await expect.poll(hidden, { timeout: 10_000 }).toBeLessThan(5)
+  await expect.poll(hidden).toBeLessThan(5)
 })

@@ -64,7 +64,7 @@ test('an offered model is chosen with its effort, and answers one conversation a
   await page.getByText(/^(The tide turns|So does the wind)\.$/).waitFor()
   const statuses = () =>
     program.ask(async (api) => (await api.listAiAssistantRunSummaries()).map(({ status }) => status))
-  await expect.poll(statuses, { timeout: 20_000 }).toEqual(['completed', 'completed'])
+  await expect.poll(statuses).toEqual(['completed', 'completed'])
 
   // Whoever has no provider of their own is not told that nobody answers.
   await page.evaluate("location.hash = '#/settings?tab=ai'")

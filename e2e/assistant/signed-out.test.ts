@@ -79,7 +79,7 @@ test('whoever signs out while a book is read goes on with it later, and the next
   await messageField(talk.page).pressSequentially('/deconstruct ')
   await bring()
   await talk.page.keyboard.press('Enter')
-  await expect.poll(() => reader.next, { timeout: 20_000 }).toBe(4)
+  await expect.poll(() => reader.next).toBe(4)
   const own = accountsWithBook()
   expect(own).toHaveLength(1)
 

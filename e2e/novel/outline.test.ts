@@ -43,7 +43,7 @@ test('of one text that two windows have written both versions stand there, until
   await other.keyboard.press('Control+a')
   await other.keyboard.type('The lamp burns.')
   await button('The storm goes out.', other).click()
-  await expect.poll(summaries, { timeout: 10_000 }).toEqual(['The lamp burns.', 'The storm goes out.'])
+  await expect.poll(summaries).toEqual(['The lamp burns.', 'The storm goes out.'])
 
   await button('The storm goes out.').click()
   await page.getByText('Which text stays?').waitFor()
@@ -54,9 +54,7 @@ test('of one text that two windows have written both versions stand there, until
   expect(await button('Keep mine', third).count()).toBe(0)
   await third.close()
   await button('Keep mine').click()
-  await expect
-    .poll(async () => (await summaries())[0], { timeout: 10_000 })
-    .toBe('The lamp goes out. Nobody sees it.')
+  await expect.poll(async () => (await summaries())[0]).toBe('The lamp goes out. Nobody sees it.')
   await button('The lamp goes out. Nobody sees it.', other).waitFor()
   await other.close()
 })
@@ -69,7 +67,7 @@ test('a shortcut that leads away in the middle of a text saves it', async () => 
   await page.keyboard.type('The storm calms down.')
   await page.keyboard.press('Control+n')
   await page.getByRole('textbox', { name: 'Chapter title' }).waitFor()
-  await expect.poll(async () => (await summaries())[1], { timeout: 10_000 }).toBe('The storm calms down.')
+  await expect.poll(async () => (await summaries())[1]).toBe('The storm calms down.')
   await page.keyboard.press('Escape')
 })
 

@@ -86,7 +86,7 @@ test('a dead man speaks: his words are marked in every window, until the author 
   const { page } = talk
   await settle([CONTRADICTION])
   for (const window of [page, other]) {
-    await expect.poll(() => marked(window), { timeout: 20_000 }).toEqual([SAID])
+    await expect.poll(() => marked(window)).toEqual([SAID])
     await window.getByRole('button', { name: /停航公告.*Consistency issues: 1/ }).waitFor()
   }
   await other.getByRole('button', { name: 'Chapter report · 1' }).click()
@@ -152,7 +152,7 @@ test('whoever signs out under a review leaves at once, and finds it done when th
   await settled
   const isReviewed = () =>
     talk.server.requests.slice(before).some(({ messages }) => JSON.stringify(messages).includes('severity'))
-  await expect.poll(isReviewed, { timeout: 20_000 }).toBe(true)
+  await expect.poll(isReviewed).toBe(true)
   const leftAt = performance.now()
   await talk.program.signIn('mei')
   expect(performance.now() - leftAt).toBeLessThan(20_000)
@@ -163,5 +163,5 @@ test('whoever signs out under a review leaves at once, and finds it done when th
       async (api, id) => (await api.listConsistencyFindings({ chapterId: id })).map(({ quote }) => quote),
       chapterId,
     )
-  await expect.poll(quotes, { timeout: 20_000 }).toEqual(['沈渡关上门'])
+  await expect.poll(quotes).toEqual(['沈渡关上门'])
 })

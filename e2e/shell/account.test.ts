@@ -14,7 +14,7 @@ const openSettings = (page: Page, tab: string) => page.evaluate(`location.hash =
 
 /** Goes through the system's browser once it has been sent to another page than before. */
 async function answerInBrowser(before: string | undefined): Promise<void> {
-  await expect.poll(() => computer.lastOpened(), { timeout: 10_000 }).not.toBe(before)
+  await expect.poll(() => computer.lastOpened()).not.toBe(before)
   await computer.followLink(await signInInBrowser(computer.lastOpened()!, 'lin'))
 }
 
@@ -52,12 +52,12 @@ test('whoever closed the browser half-way links Apple at the second try, and the
   await openSettings(page, 'account')
   const earlier = computer.lastOpened()
   await page.getByRole('button', { name: 'Link Apple' }).click()
-  await expect.poll(() => computer.lastOpened(), { timeout: 10_000 }).not.toBe(earlier)
+  await expect.poll(() => computer.lastOpened()).not.toBe(earlier)
   const first = computer.lastOpened()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'Link Apple' }).click()
   await answerInBrowser(first)
-  await page.getByText('Apple is linked.').waitFor({ timeout: 8000 })
+  await page.getByText('Apple is linked.').waitFor()
 
   await page.getByRole('button', { name: 'Delete account' }).click()
   const dialog = page.getByRole('alertdialog')
@@ -69,7 +69,5 @@ test('whoever closed the browser half-way links Apple at the second try, and the
   await answerInBrowser(before)
   await dialog.getByText('Confirmed: it is you.').waitFor()
   await confirm.click()
-  await expect
-    .poll(() => program.ask((api) => api.authGetSession()).catch(() => 'busy'), { timeout: 10_000 })
-    .toBe(null)
+  await expect.poll(() => program.ask((api) => api.authGetSession()).catch(() => 'busy')).toBe(null)
 })

@@ -35,9 +35,9 @@ test('the device is cleared of all accounts while somebody types in another wind
 
   const { page } = program
   await page.evaluate("location.hash = '#/settings?tab=local'")
-  await page.getByRole('button', { name: 'Reset the app on this device' }).click({ timeout: 5000 })
+  await page.getByRole('button', { name: 'Reset the app on this device' }).click()
   const dialog = page.getByRole('alertdialog')
-  await dialog.getByText('novels 3, accounts 2').waitFor({ timeout: 5000 })
+  await dialog.getByText('novels 3, accounts 2').waitFor()
   await dialog.getByRole('textbox').fill(' Clear this computer')
   const confirm = async () => {
     await dialog.getByRole('button', { name: 'Reset' }).click()
@@ -53,7 +53,7 @@ test('the device is cleared of all accounts while somebody types in another wind
   const greeting = program.page.getByRole('dialog', { name: 'Start writing your book' })
   await greeting.getByText('The data on this computer was cleared.').waitFor()
   const control = join(computer.dataFolder, 'reset-control')
-  await expect.poll(() => readdirSync(join(control, 'trash')), { timeout: 10_000 }).toEqual([])
+  await expect.poll(() => readdirSync(join(control, 'trash'))).toEqual([])
   await greeting.getByText('The old files are still being deleted').waitFor({ state: 'hidden' })
   await greeting.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => existsSync(join(control, 'marker.json'))).toBe(false)

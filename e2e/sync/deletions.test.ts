@@ -35,7 +35,7 @@ async function shelves(): Promise<string[][]> {
   for (const program of [atDesk, inTrain]) await program.ask((api) => api.retrySyncNow())
   return [await shelf(atDesk), await shelf(inTrain)]
 }
-const SOON = { timeout: 40_000, interval: 1000 }
+const SOON = { interval: 1000 }
 const openTrash = ({ page }: Program) => page.getByRole('link', { name: 'Trash' }).click()
 
 test('a novel that is deleted for good is gone everywhere, although the program is killed meanwhile', async () => {
@@ -77,7 +77,7 @@ test('settings say how sync stands and how much room there is, and a full cloud 
   await inTrain.ask((api) => api.retrySyncNow())
   await page.evaluate("location.hash = '#/settings?tab=account'")
   await page.reload() // it may have begun before sync was chosen
-  await page.getByText('Everything is synced.').first().waitFor({ timeout: 40_000 })
+  await page.getByText('Everything is synced.').first().waitFor()
   await page.getByRole('progressbar', { name: 'Cloud storage' }).waitFor()
   expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
 
@@ -87,10 +87,10 @@ test('settings say how sync stands and how much room there is, and a full cloud 
     await api.createChapter({ projectId: novel!.id, title: 'Two' })
     await api.retrySyncNow()
   })
-  await page.getByRole('main').getByText('Cloud storage is full.').waitFor({ timeout: 40_000 })
+  await page.getByRole('main').getByText('Cloud storage is full.').waitFor()
   backend.cloud.storageLimitBytes = 1024 ** 3
   await page.getByRole('main').getByRole('button', { name: 'Retry' }).click()
-  await page.getByText('Everything is synced.').first().waitFor({ timeout: 40_000 })
+  await page.getByText('Everything is synced.').first().waitFor()
 })
 
 test('whoever has sync switched off can bring everything back from the cloud', async () => {
@@ -161,6 +161,6 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
   await page.getByRole('link', { name: 'Thùng rác' }).click()
   await page.getByRole('heading', { name: 'Còn phải xóa trên đám mây' }).waitFor()
   for (const name of ['Tác phẩm', 'Chương', 'Quyển', 'Sửa khác nhau trên hai máy', 'Bị thay khi đồng bộ'])
-    await page.getByRole('heading', { name, exact: true }).waitFor({ timeout: 5000 })
+    await page.getByRole('heading', { name, exact: true }).waitFor()
   expect(await accessibilityFaultsOf(page)).toEqual([])
 })

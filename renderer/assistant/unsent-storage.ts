@@ -17,7 +17,7 @@ export const mayBePassage = (words: string): boolean => words.length > MAX_OWN_W
 
 /** For a conversation that is deleted. */
 export function forgetUnsent(sessionId: string): void {
-  withPassages.delete(sessionId)
+  passages.delete(sessionId)
   for (const keyOf of [unsentTextKey, unsentImagesKey, unsentAnswersKey]) dropUnsaved(keyOf(sessionId))
 }
 
@@ -25,8 +25,8 @@ export function forgetUnsent(sessionId: string): void {
 const MAX_KEPT = 20
 
 type Entry = [question: string, value: unknown]
-/** By conversation, all that is kept where not all of it may be stored. */
-const withPassages = new Map<string, Entry[]>()
+/** By conversation, what may not be stored. The rest is, where other windows add to it. */
+const passages = new Map<string, Entry[]>()
 
 /**
  * What the author has typed or chosen in a conversation, but not in its message field: in a card, by its question, or in
@@ -40,12 +40,14 @@ export function readUnsent<Value>(sessionId: string, question: string): Value | 
 export function keepUnsent(sessionId: string, question: string, value: unknown): void {
   const others = entriesOf(sessionId).filter(([key]) => key !== question)
   const entries = value === undefined ? others : [...others, [question, value] as Entry].slice(-MAX_KEPT)
-  const storable = entries.filter(([, kept]) => !hasBook(sessionId) || !mayBePassage(JSON.stringify(kept)))
-  if (storable.length < entries.length) withPassages.set(sessionId, entries)
-  else withPassages.delete(sessionId)
+  const isPassage = ([, kept]: Entry) => hasBook(sessionId) && mayBePassage(JSON.stringify(kept))
+  const storable = entries.filter((entry) => !isPassage(entry))
+  passages.set(sessionId, entries.filter(isPassage))
   if (storable.length) keepUnsaved(unsentAnswersKey(sessionId), storable)
   else dropUnsaved(unsentAnswersKey(sessionId))
 }
 
-const entriesOf = (sessionId: string) =>
-  withPassages.get(sessionId) ?? ((readUnsaved(unsentAnswersKey(sessionId))?.value ?? []) as Entry[])
+const entriesOf = (sessionId: string) => [
+  ...((readUnsaved(unsentAnswersKey(sessionId))?.value ?? []) as Entry[]),
+  ...(passages.get(sessionId) ?? []),
+]

@@ -54,6 +54,7 @@ export function takeWordsAlong(from: AssistantScope, to: AssistantScope): void {
   const written = readUnsent(begun)
   const isBegun = readUnsent(wanted).length > 0 || draftImagesOf(wanted).length > 0
   if (begun === wanted || isBegun || written.some(({ kind }) => kind !== 'text')) return
+  if (hasBook(begun)) noteBook(wanted)
   keepUnsent(wanted, written)
   keepUnsent(begun, [])
   moveDraftImages(begun, wanted)

@@ -32,6 +32,6 @@ test('what a closed window has left is offered where the same form is open', asy
   const { result: form } = renderHook(() => useUnsavedForm('rules', { text: 'Fog' }, ['text']))
   expect(form.current.fields.text).toBe('Fog')
   close()
-  await vi.waitFor(() => expect(form.current.fields.text).toBe('Fog and rain'), 5000)
+  await expect.poll(() => form.current.fields.text).toBe('Fog and rain')
   expect(form.current.keptAt).toBeDefined()
 })

@@ -25,7 +25,7 @@ function readThai(voice: { name: string; lang: string }) {
 
 test('a voice that fails in the middle of a sentence says so', async () => {
   const said = readThai({ name: 'Thai', lang: 'th' })
-  await vi.waitFor(() => expect(said).toHaveLength(1))
+  await expect.poll(() => said).toHaveLength(1)
   expect(screen.queryByRole('dialog')).toBeNull()
   act(() => void said[0]!.dispatchEvent(new Event('error')))
   expect(await screen.findByRole('dialog')).toBeTruthy()
