@@ -45,9 +45,7 @@ export class Conversation {
   }
 
   async send(text: string, ...script: Answer[]): Promise<void> {
-    // An answer that has not ended would take what the model is to say next, and the page would keep the message.
-    const composer = this.page.locator('[data-assistant-composer-area]')
-    await composer.getByRole('button', { name: 'Send', exact: true }).waitFor()
+    await untilAnswered(this.page)
     this.answers = script
     await messageField(this.page).fill(text)
     await this.page.keyboard.press('Enter')
@@ -59,7 +57,15 @@ export class Conversation {
   }
 }
 
-export const messageField = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
+/** An answer that has not ended would take what the model is to say next, and the page would keep the message. */
+export const untilAnswered = (page: Page) =>
+  page
+    .locator('[data-assistant-composer-area]')
+    .getByRole('button', { name: /^(Send|Gửi)$/ })
+    .waitFor()
+
+export const messageField = (page: Page) =>
+  page.getByRole('textbox', { name: /^(Message to the assistant|Tin nhắn cho trợ lý)$/ })
 
 /** Where the assistant was open before, it opens by itself, a little later than the page: the keys may then close it. */
 export async function openAssistant(page: Page): Promise<void> {

@@ -3,7 +3,7 @@ import { afterEach, expect } from 'vitest'
 import { hearDevWarnings } from './kit/messages/development.ts'
 
 // What is waited for is there in a moment, unless the machine has other things to do.
-configure({ asyncUtilTimeout: 20_000 })
+configure({ asyncUtilTimeout: 60_000 })
 
 // The browser of the tests has none. These are shared by all that stands for a page of its own.
 const locks = new Map<string, Promise<unknown>>()

@@ -25,7 +25,7 @@ function guided(messages: readonly ChatMessage[]): Answer {
   return {
     text: hasSaidSo ? [] : ['找到了。'],
     calls: [{ name: 'read_product_guide', args }],
-    pauseMs: 150,
+    pauseMs: hasSaidSo ? 0 : 2000,
   }
 }
 

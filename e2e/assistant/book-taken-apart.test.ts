@@ -8,7 +8,7 @@ import {
   type ModelServer,
   startModelServer,
 } from '../../backend/models/index.ts'
-import { log, messageField, openAssistant } from '../conversation.ts'
+import { log, messageField, openAssistant, untilAnswered } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 import { bookOf } from './made-book.ts'
@@ -122,6 +122,7 @@ async function dropBook(page: Page, author?: string): Promise<void> {
 }
 
 async function say(page: Page, text: string): Promise<void> {
+  await untilAnswered(page)
   await messageField(page).pressSequentially(text)
   await page.keyboard.press('Enter')
 }
@@ -140,9 +141,10 @@ test('a book is read over several messages, through a crash, and becomes one rep
 
   reader.pauseMs = 20
   // Pasted out of the book, which no file may have.
+  await untilAnswered(program.page)
   await messageField(program.page).fill(`go on, it was ${textOf(9)} ${textOf(11)}`)
   await program.page.keyboard.press('Enter')
-  await expect.poll(() => reader.next, { timeout: 60_000 }).toBeGreaterThan(100)
+  await expect.poll(() => reader.next).toBeGreaterThan(100)
   await program.kill()
   reader.pauseMs = 0
   program = await computer.startWithWindows()

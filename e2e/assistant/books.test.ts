@@ -25,21 +25,14 @@ test('a book is brought beside "/deconstruct", and found again by "@"', async ()
   await openAssistant(page)
   await messageField(page).fill('/deconstruct ')
   await bring()
-  if (process.env.SHOTS) {
-    await page.screenshot({ path: `${process.env.SHOTS}/import-light.png` })
-    await page.emulateMedia({ colorScheme: 'dark' })
-    await page.screenshot({ path: `${process.env.SHOTS}/import-dark.png` })
-  }
   await page.getByLabel('Author').fill('Ann Lee')
   await page.getByRole('button', { name: 'Import', exact: true }).click()
   await messageField(page).getByRole('button', { name: 'The Ferry' }).waitFor()
   await messageField(page).pressSequentially(' @ann')
   await page.getByRole('option', { name: /The Ferry/ }).waitFor()
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/picker.png` })
   await page.keyboard.press('Escape')
   await messageField(page).getByRole('button', { name: 'The Ferry' }).hover()
   await page.getByText('The text is here, and the assistant can read on.').waitFor()
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/preview.png` })
   expect(await conversation.program.ask((api) => api.listReferenceSources())).toMatchObject({
     items: [{ title: 'The Ferry', bookAuthor: 'Ann Lee', chapterCount: 200, hasText: true }],
   })

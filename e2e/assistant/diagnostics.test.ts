@@ -63,9 +63,12 @@ test('a recorded conversation says why its provider has failed, and holds no key
   answers = [{ status: 401, body: { error: { message: 'Incorrect key: $key. Ask your administrator.' } } }]
   expect(await send('Who was on it?')).toBe('error')
 
+  // A run is noted after its end was told.
+  await expect
+    .poll(async () => (await diagnostics()).split('\n')[0])
+    .toContain('authentication_required, m, 1 request, with texts')
   const [latest = '', earlier = '', ...others] = (await diagnostics()).split('\n')
   expect(others).toEqual([])
-  expect(latest).toContain('authentication_required, m, 1 request, with texts')
   expect(earlier).toMatch(/completed, m, \d requests?\)$/)
   expect(await diagnostics('read', earlier.slice(0, 8))).not.toContain('ferry')
 

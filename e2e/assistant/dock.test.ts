@@ -35,9 +35,13 @@ const bell = (page: Page, name: string | RegExp) => page.getByRole('button', { n
 
 test('with the pane closed its button says that somebody is asked, and who has seen the card needs no bell', async () => {
   const { page } = talk
-  const script = [{ calls: [read('chapter', 'Ebb')] }, { calls: [edit('chapter', 'Ebb', 'five', 'seven')] }]
-  await talk.send('How long?', ...script.map((answer) => ({ ...answer, pauseMs: 300 })))
+  let goOn = () => {}
+  const after = new Promise<void>((resolve) => (goOn = resolve))
+  const change = { calls: [edit('chapter', 'Ebb', 'five', 'seven')], after }
+  await talk.send('How long?', { calls: [read('chapter', 'Ebb')] }, change)
   await pane(page).getByRole('button', { name: 'Close', exact: true }).click()
+  await pane(page).waitFor({ state: 'detached' })
+  goOn()
   await bell(page, /^Notifications \(1\)$/).waitFor()
   await page.getByRole('button', { name: 'AI assistant (waiting for you)' }).click()
   await log(page).getByRole('button', { name: 'Approve' }).waitFor()

@@ -62,9 +62,6 @@ beforeAll(async () => {
 afterAll(() => talk.end())
 
 const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
-const look = async (name: string) => {
-  if (process.env.LOOK) await talk.page.screenshot({ path: `${process.env.LOOK}/${name}.png` })
-}
 
 test('two chapters are written at once, a question waits for the next message, and one is taken back', async () => {
   const { page } = talk
@@ -72,13 +69,11 @@ test('two chapters are written at once, a question waits for the next message, a
   await log(page).getByText('Odile waits').first().waitFor()
   await button(page, 'Approve').click()
   await log(page).getByText('It writes the text of this chapter directly').waitFor()
-  await look('helper-approval')
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
   await button(page, 'Approve').click()
   await button(page, 'Approve').click()
   await log(page).getByText('Both are being written.').waitFor()
   await log(page).getByText('A subagent waits for an answer').waitFor()
-  await look('helper-asks')
   await talk.send('How far are they?')
   await log(page).getByText('Nearly done.').waitFor()
   await log(page).getByText('A subagent waits for an answer').waitFor({ state: 'detached' })
@@ -86,7 +81,6 @@ test('two chapters are written at once, a question waits for the next message, a
   await log(page).getByRole('button', { name: 'Write the ebb' }).first().click()
   const helper = page.getByRole('region', { name: 'Write the ebb' })
   await helper.getByText('Done').first().waitFor()
-  await look('helper-page')
   expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
   await helper.getByRole('button', { name: /Ebb changed/ }).click()
   await helper.getByRole('button', { name: 'Undo', exact: true }).click()

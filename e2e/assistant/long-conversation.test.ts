@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
+import { untilAnswered } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
 import { writeChapter } from './written-chapter.ts'
 
@@ -146,6 +147,7 @@ test('a message that is edited while it is answered stops the answer, and the no
   const field = page.getByRole('textbox', { name: 'Message to the assistant' })
   const log = page.getByRole('log', { name: 'Conversation' })
   const ask = async (text: string, ...answers: Answer[]) => {
+    await untilAnswered(page)
     next = answers
     await field.fill(text)
     await page.keyboard.press('Enter')
@@ -158,7 +160,7 @@ test('a message that is edited while it is answered stops the answer, and the no
   await ask(
     'Third',
     { calls: [{ name: 'replace_document', args: rules }] },
-    { text: ['It is ', 'done ', 'now.'], pauseMs: 2000 },
+    { text: ['It is ', ...Array<string>(600).fill('done ')], pauseMs: 100 },
   )
   await log.getByText('It is').waitFor()
 
@@ -174,7 +176,6 @@ test('a message that is edited while it is answered stops the answer, and the no
   await log.getByRole('button', { name: 'Edit this message' }).last().click()
   await log.getByText('Answers that go: 1').waitFor()
   await log.getByRole('textbox', { name: 'Edited message' }).fill('Third, again')
-  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/edit.png` })
   await page.keyboard.press('Control+Enter')
   await log.getByText('Anew.').waitFor()
   expect(await log.getByText(/It is|Third$/).count()).toBe(0)

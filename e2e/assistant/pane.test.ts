@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
+import { log, messageField, openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -11,10 +12,11 @@ const STORY = LINES.join(' ')
 let computer: Computer
 let program: Program
 let server: ModelServer
+let pauseMs = 12
 beforeAll(async () => {
   computer = new Computer({ isSignedIn: true })
   server = await startModelServer({
-    answers: () => ({ reasoning: ['A tide.'], text: STORY.match(/[\s\S]{1,12}/g)!, pauseMs: 12 }),
+    answers: () => ({ reasoning: ['A tide.'], text: STORY.match(/[\s\S]{1,12}/g)!, pauseMs }),
   })
   program = await computer.startWithWindows()
   await program.ask(async (api, baseUrl) => {
@@ -30,9 +32,6 @@ afterAll(async () => {
   await server?.close()
 })
 
-const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
-const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
-
 /** What the log says of the story: the same words twice, or a gap, would show. */
 const told = async (page: Page) => {
   const text = (await log(page).innerText()).replaceAll(/\s+/g, ' ')
@@ -40,14 +39,14 @@ const told = async (page: Page) => {
 }
 
 async function ask(page: Page, text: string): Promise<void> {
-  await composer(page).fill(text)
+  await messageField(page).fill(text)
   await page.keyboard.press('Enter')
 }
 
 test('an answer beside the novel is whole, after reloads and in a second window', async () => {
   const { page } = program
   await openWritingRoom(page)
-  await page.keyboard.press('Control+i')
+  await openAssistant(page)
   await ask(page, 'A tale, please')
   await expect.poll(() => told(page)).not.toEqual([])
   const other = await program.openWindow()
@@ -71,7 +70,7 @@ test('the pane is as wide as its author makes it, and gives way in a small windo
   await page.getByRole('separator', { name: 'AI assistant width' }).focus()
   for (let step = 0; step < 3; step++) await page.keyboard.press('ArrowLeft')
   await page.reload()
-  await composer(page).waitFor()
+  await messageField(page).waitFor()
   await expect.poll(() => widthOf('aside')).toBeCloseTo(460, -1)
   await page.setViewportSize({ width: 880, height: 720 })
   await expect.poll(() => widthOf('main')).toBe(560)
@@ -89,6 +88,7 @@ test('the volume of a chapter has room beside the tools', async () => {
 
 test('after a crash every word that was shown is there once, and the end says why', async () => {
   const { page } = program
+  pauseMs = 100 // or it would be over before the crash
   await ask(page, 'Another one')
   await expect.poll(async () => (await told(page)).length).toBeGreaterThan(LINES.length + 5)
   const shown = await told(page)
@@ -100,6 +100,7 @@ test('after a crash every word that was shown is there once, and the end says wh
   expect(after.slice(0, shown.length)).toEqual(shown)
   expect(after).toEqual([...LINES, ...LINES.slice(0, after.length - LINES.length)])
 
+  pauseMs = 12
   await program.page.getByRole('button', { name: 'Continue', exact: true }).click()
   await expect.poll(() => told(program.page)).toEqual([...after, ...LINES])
 })

@@ -35,7 +35,7 @@ const reader = {
     if (chapter > CHAPTERS)
       return { calls: [...notes, { name: 'write_deconstruction_report', args: { action: 'publish' } }] }
     const read = { name: 'read_research_source', args: { name: 'The Ferry', filter: { number: chapter } } }
-    return { calls: [...notes, read], pauseMs: chapter === this.slowAt ? 700 : 0 }
+    return { calls: [...notes, read], pauseMs: chapter === this.slowAt ? 10_000 : 0 }
   },
 }
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, openAssistant } from '../conversation.ts'
+import { Conversation, log, messageField, openAssistant, untilAnswered } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
 const talk = new Conversation()
@@ -94,8 +94,7 @@ test('neither text is lost when the assistant has changed a skill meanwhile, nor
   expect((await textOf('letters'))!.bodyMarkdown).toBe('First the wax.')
 
   await field('Skill content').pressSequentially(' Then lick it.')
-  // What is typed reaches the disk within a second.
-  await talk.page.waitForTimeout(1500)
+  await expect.poll(talk.program.unsavedTexts).toContain('Then lick it.')
   await talk.program.killAll()
   await talk.start()
   await openSkills()
@@ -133,8 +132,9 @@ test('a way of writing is followed in its latest words, whether the author or th
   })
   await page.evaluate("localStorage.setItem('quillVane_language', 'vi-VN')")
   const say = async (text: string, ...script: Answer[]) => {
+    await untilAnswered(page)
     talk.answers = script
-    await page.locator('[data-assistant-composer-area] [role=textbox]').fill(text)
+    await messageField(page).fill(text)
     await page.keyboard.press('Enter')
   }
   const rules = ['Name the wind first.', 'Name the tide first.', 'Name the rope first.']
@@ -154,14 +154,7 @@ test('a way of writing is followed in its latest words, whether the author or th
   await button('Chỉnh sửa').waitFor()
   await page.evaluate("location.hash = '#/'")
   await openWritingRoom(page, 'Dunes')
-  // It may have stood open before.
-  const composer = page.locator('[data-assistant-composer-area]')
-  const open = async () => {
-    const isOpen = await composer.isVisible()
-    if (!isOpen) await page.keyboard.press('Control+i')
-    return isOpen
-  }
-  await expect.poll(open, { interval: 1000 }).toBe(true)
+  await openAssistant(page)
   await say('Viết tiếp đi.', { text: ['Thủy triều lên.'] })
   await page.getByRole('log').getByText('Thủy triều lên.').waitFor()
   expect(followed()).toEqual([rules[1]])

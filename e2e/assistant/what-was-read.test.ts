@@ -28,7 +28,7 @@ async function readLine(kind: string) {
 
 test('a chapter that the assistant has read opens from there', async () => {
   const line = await readLine('chapter')
-  expect(await line.getByRole('button', { name: /open/i }).count()).toBeGreaterThan(0)
+  await line.getByRole('button', { name: /open/i }).first().waitFor()
 })
 
 test('an outline that the assistant has read is shown in the words of its author', async () => {

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import type { RunIdentity } from '../../shared/assistant/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, openAssistant } from '../conversation.ts'
 import type { Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -46,7 +46,7 @@ beforeAll(async () => {
     return { projectId, chapterIds }
   })
   await openStorm(talk.page)
-  await talk.page.keyboard.press('Control+i')
+  await openAssistant(talk.page)
 })
 afterAll(() => talk.end())
 

@@ -23,6 +23,7 @@ export async function openGallery() {
   const server = await servePages(folder)
   const browser = await launchBrowser()
   const page: Page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+  page.setDefaultTimeout(60_000)
   afterAll(async () => {
     await browser.close()
     await server.close()

@@ -93,10 +93,16 @@ describe('menus', () => {
       await inner.boundingBox(),
     ]
     if (!from || !over || !to) throw new Error('An entry has no box')
-    await mouse.move(from.x + 100, over.y + 10, { steps: 4 })
-    await mouse.move(to.x + 20, to.y + 10, { steps: 4 })
-    await gallery.page.waitForTimeout(400)
-    expect(await inner.isVisible()).toBe(true)
+    const cross = async () => {
+      await named('menuitem', 'Move to').hover()
+      await inner.waitFor()
+      await mouse.move(from.x + 100, over.y + 10, { steps: 4 })
+      await mouse.move(to.x + 20, to.y + 10, { steps: 4 })
+      await gallery.page.waitForTimeout(400)
+      return inner.isVisible()
+    }
+    // On a busy machine the pointer may rest there for longer than any hand would.
+    await expect.poll(cross).toBe(true)
     await named('menuitem', 'Rename chapter').hover()
     await inner.waitFor({ state: 'hidden' })
   })

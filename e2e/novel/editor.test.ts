@@ -26,6 +26,10 @@ const paragraphs = (page = program.page) => prose(page).getByRole('paragraph').a
 /** Opens a chapter as an author does, and waits for its caret. */
 async function open(title: string, page = program.page) {
   const row = page.getByRole('button', { name: new RegExp(`${title}$`) })
+  await row
+    .or(page.getByRole('link', { name: '潮汐' }))
+    .first()
+    .waitFor()
   if (!(await row.isVisible())) await openWritingRoom(page, '潮汐')
   await row.click()
   await page.getByRole('heading', { name: title }).waitFor()
@@ -84,7 +88,7 @@ test('a name is found and replaced in all of a chapter, and one undo brings it b
   await expect.poll(status).toBe('1 / 600')
   // Far from the window nothing is marked, or each key would take longer.
   const countMarks = () => page.evaluate(() => CSS.highlights.get('quillvane-found')?.size ?? 0)
-  expect(await countMarks()).toBeGreaterThan(10)
+  await expect.poll(countMarks).toBeGreaterThan(10)
   expect(await countMarks()).toBeLessThan(200)
 
   await keyboard.press('Shift+Enter')

@@ -66,6 +66,9 @@ const walFiles = () =>
 
 test('a program that is killed during an import has the novel whole or not at all', async () => {
   const chapters = 3000
+  // What is written lies beside the database until all of it is there.
+  const written = () => Math.max(...walFiles().map((file) => statSync(file).size))
+  const before = written()
   // The answer never comes, because the program is gone.
   void program
     .ask(async (api, count) => {
@@ -83,9 +86,6 @@ test('a program that is killed during an import has the novel whole or not at al
     }, chapters)
     .catch(() => {})
   await program.page.waitForFunction(() => document.title === 'importing')
-  // What is written lies beside the database until all of it is there.
-  const written = () => Math.max(...walFiles().map((file) => statSync(file).size))
-  const before = written()
   while (written() < before + 2_000_000) await new Promise((resolve) => setTimeout(resolve, 5))
   await program.kill()
 

@@ -27,6 +27,10 @@ const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapte
 
 async function open(title: string, page = program.page) {
   const row = page.getByRole('button', { name: new RegExp(`${title}$`) })
+  await row
+    .or(page.getByRole('link', { name: '潮汐' }))
+    .first()
+    .waitFor()
   if (!(await row.isVisible())) await openWritingRoom(page, '潮汐')
   await row.click()
   await page.getByRole('heading', { name: title }).waitFor()
@@ -191,7 +195,6 @@ test('where a name stands in a marked sentence, a click shows its card alone', a
 test('when the check fails twice the marks go on, and the settings say what is missing', async () => {
   const { page } = program
   await button('Writing').click()
-  await button(/名字$/).waitFor()
   await open('名字')
   await page.keyboard.press('Control+End')
   for (const words of ['不动声色', '面面相觑']) {

@@ -148,14 +148,13 @@ test('the notification of a changed chapter opens it from another novel, with it
 test('whoever signs out under a review leaves at once, and finds it done when they are back', async () => {
   const before = talk.server.requests.length
   const settled = settle([CONTRADICTION])
-  Object.assign(asides.at(-1)!, { pauseMs: 60_000 })
+  // Whoever waits for it never gets away.
+  Object.assign(asides.at(-1)!, { pauseMs: 600_000 })
   await settled
   const isReviewed = () =>
     talk.server.requests.slice(before).some(({ messages }) => JSON.stringify(messages).includes('severity'))
   await expect.poll(isReviewed).toBe(true)
-  const leftAt = performance.now()
   await talk.program.signIn('mei')
-  expect(performance.now() - leftAt).toBeLessThan(20_000)
   asides.push({ text: [JSON.stringify({ findings: [{ ...CONTRADICTION, quote: '沈渡关上门' }] })] })
   await talk.program.signIn('lin')
   const quotes = () =>

@@ -45,7 +45,7 @@ async function deleteChapter(title: string) {
 test('an author plans, writes, and goes on where they stopped after a restart', async () => {
   const title = program.page.getByRole('textbox', { name: 'Chapter title' })
   await doubleClick(button('Write the first chapter'), () => title.waitFor())
-  expect(await title.evaluate((element) => element === document.activeElement)).toBe(true)
+  await expect.poll(() => title.evaluate((element) => element === document.activeElement)).toBe(true)
   await plan('Chapter', 'The lamp')
   await button('New volume').click()
   await plan('Volume', 'Homeward')

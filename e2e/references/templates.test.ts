@@ -73,8 +73,7 @@ test('what the assistant saves meanwhile stands beside what the author writes, a
   await saveElsewhere('Of the assistant.', 'Theirs.')
   await page.getByText('Saved elsewhere meanwhile: Theirs.').first().waitFor()
   expect(await field('What it is after').textContent()).toBe('Mine.')
-  const kept = () => program.ask((api) => api.listUnsavedTexts().then((texts) => JSON.stringify(texts)))
-  await expect.poll(kept).toContain('Mine.')
+  await expect.poll(program.unsavedTexts).toContain('Mine.')
   await program.killAll()
   program = await computer.start()
   const again = program.page

@@ -12,10 +12,6 @@ beforeAll(async () => {
 })
 afterAll(() => talk.end())
 
-const look = async (name: string) => {
-  if (process.env.LOOK) await talk.page.screenshot({ path: `${process.env.LOOK}/${name}.png` })
-}
-
 test('a report is read and marked beside the conversation that it came up in, as on its page', async () => {
   const { page } = talk
   await page.evaluate("localStorage.setItem('quillVane_language', 'vi-VN')")
@@ -31,7 +27,6 @@ test('a report is read and marked beside the conversation that it came up in, as
   await select('Her hands do the talking')
   await page.getByRole('button', { name: 'Hỏi trợ lý' }).click()
   await page.locator('[data-assistant-composer-area] [data-tag-ref]').waitFor()
-  await look('asked')
   await page.keyboard.press('Enter')
   await page.locator('[role=log] [data-tag-ref]').waitFor()
   await page.evaluate("location.hash = '#/ai-assistant'")
@@ -39,11 +34,12 @@ test('a report is read and marked beside the conversation that it came up in, as
   await page.locator('[role=log] [data-tag-ref]').click()
   await report.waitFor()
   await drawn()
-  await look('beside')
   expect(await accessibilityFaultsOf(page, '.report')).toEqual([])
 
   // Behind "#" stand the program's own pages, too.
-  for (const link of await report.locator('a[href^="#"]').all()) {
+  const links = await report.locator('a[href^="#"]').all()
+  expect(links).not.toEqual([])
+  for (const link of links) {
     await link.focus()
     await page.keyboard.press('Enter')
   }
@@ -54,6 +50,5 @@ test('a report is read and marked beside the conversation that it came up in, as
   await page.keyboard.press('Control+Enter')
   await page.getByRole('button', { name: 'Ghi chú · 1' }).click()
   await page.emulateMedia({ colorScheme: 'light' })
-  await look('marked')
   expect(await accessibilityFaultsOf(page, '.report')).toEqual([])
 })

@@ -459,7 +459,7 @@ test('what was written in a form is there again after a crash', async () => {
   const setting = 'The light has been dark since the mail stopped. '.repeat(40)
   await button('Edit Hobb').click()
   await field('Core setting').fill(setting)
-  await program.page.waitForTimeout(2000)
+  await expect.poll(program.unsavedTexts).toContain('The light has been dark')
   await program.kill()
   program = await computer.start()
   await openLibrary()

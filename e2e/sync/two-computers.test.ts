@@ -73,7 +73,7 @@ test('a cover that is chosen on one is on the shelf of the other', async () => {
         for (const program of [atDesk, inTrain]) await program.ask((api) => api.retrySyncNow())
         return width().catch(() => 0)
       },
-      { timeout: 60_000, interval: 1000 },
+      { interval: 1000 },
     )
     .toBeGreaterThan(0)
 })
@@ -93,7 +93,7 @@ test('what is written on one comes to the other by itself, whether or not the ch
   await inTrain.page.keyboard.press('Control+End')
   await inTrain.page.keyboard.type(' Nobody had asked.')
   const both = 'The lamp answered. Nobody had asked.'
-  await prose(atDesk.page).getByText(both).waitFor({ timeout: 60_000 })
+  await prose(atDesk.page).getByText(both).waitFor()
   expect((await prose(inTrain.page).innerText()).trim()).toBe(both)
 })
 
@@ -114,11 +114,10 @@ test('Chinese that is composed while the other computer writes in the same parag
       const [chapter] = await api.listChapters({ projectId: novel!.id })
       return (await api.getChapter({ id: chapter!.id }))?.plainText
     })
-  await expect.poll(textAtDesk, { timeout: 60_000 }).toContain('Then: ')
+  await expect.poll(textAtDesk).toContain('Then: ')
   await devtools.send('Input.insertText', { text: '灯' })
   await devtools.detach()
-  for (const program of [atDesk, inTrain])
-    await prose(program.page).getByText(WRITTEN).waitFor({ timeout: 60_000 })
+  for (const program of [atDesk, inTrain]) await prose(program.page).getByText(WRITTEN).waitFor()
 })
 
 test('what was changed on each while the line was down is decided in the trash, for both', async () => {
@@ -157,7 +156,7 @@ test('what was changed on each while the line was down is decided in the trash, 
     })
   for (const program of [atDesk, inTrain]) {
     await program.ask((api) => api.retrySyncNow())
-    await expect.poll(() => titles(program), { timeout: 60_000 }).toEqual([chosen])
+    await expect.poll(() => titles(program)).toEqual([chosen])
   }
   await openChapter(found)
 })

@@ -61,7 +61,7 @@ function SavingButton() {
     <Button
       label={saves === 0 ? 'Save' : `Saved ${saves}`}
       clickAction={async () => {
-        await new Promise((resolve) => setTimeout(resolve, 600))
+        await new Promise((resolve) => setTimeout(resolve, 2000))
         setSaves((count) => count + 1)
       }}
     />

@@ -36,7 +36,7 @@ const styles = stylex.create({
 })
 
 /** As long as the main process may take to store a setting. */
-const storing = () => new Promise((resolve) => setTimeout(resolve, 500))
+const storing = () => new Promise((resolve) => setTimeout(resolve, 2000))
 
 function Checkbox({ value: initial, ...props }: Omit<CheckboxInputProps, 'onChange'>) {
   const [value, setValue] = useState(initial)
