@@ -223,6 +223,8 @@ export {
   dropUnsaved,
   handOverUnsaved,
   keepUnsaved,
+  type OwnUnsaved,
+  ownUnsaved,
   readUnsaved,
   unsavedKeys,
 } from './unsaved/unsaved-texts.ts'

@@ -34,25 +34,40 @@ export function readUnsaved(key: string): { value: unknown; keptAt: number } | u
 /** The keys that begin like this and have something unsaved. */
 export const unsavedKeys = (prefix: string): string[] =>
   [...new Set([...accountStorage.keys(), ...homeless.keys()])].filter(
-    (key) => key.startsWith(prefix) && readUnsaved(key) !== undefined,
+    (key) => key.startsWith(prefix) && !isWrittenElsewhere(key) && keptOf(key).json !== null,
   )
 
-/**
- * `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. Answers the moment
- * by which it is known.
- */
-export function keepUnsaved(key: string, value: unknown): number {
-  keep(key, JSON.stringify(value))
-  return keptOf(key).keptAt
+/** `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. */
+export const keepUnsaved = (key: string, value: unknown): void => keep(key, JSON.stringify(value))
+
+/** It was saved or sent, or its author has given it up. */
+export function dropUnsaved(key: string): void {
+  if (keptOf(key).json !== null) keep(key, null)
 }
 
-/**
- * It was saved or sent, or its author has given it up. With `upTo`, what was kept after that moment stays: another window
- * has written it.
- */
-export function dropUnsaved(key: string, upTo = Infinity): void {
-  const { json, keptAt } = keptOf(key)
-  if (json !== null && keptAt <= upTo) keep(key, null)
+export interface OwnUnsaved {
+  read: () => ReturnType<typeof readUnsaved>
+  keep: (value: unknown) => void
+  drop: () => void
+}
+
+/** The same three for a key under which several windows may write: none drops what another one has kept since. */
+export function ownUnsaved(key: string): OwnUnsaved {
+  let ownAt = 0
+  return {
+    read() {
+      const kept = readUnsaved(key)
+      if (kept) ownAt = kept.keptAt
+      return kept
+    },
+    keep(value) {
+      keepUnsaved(key, value)
+      ownAt = keptOf(key).keptAt
+    },
+    drop() {
+      if (keptOf(key).keptAt <= ownAt) dropUnsaved(key)
+    },
+  }
 }
 
 function keep(key: string, json: string | null): void {
@@ -94,8 +109,7 @@ async function send(texts: UnsavedText[]): Promise<void> {
 export async function recallUnsaved(): Promise<void> {
   if (captureAccountStorage().owner === null) return
   try {
-    await watchOtherWindows()
-    const onDisk = await quillVane.listUnsavedTexts()
+    const [onDisk] = await Promise.all([quillVane.listUnsavedTexts(), watchOtherWindows()])
     for (const text of onDisk) meetOnDisk(text)
     // What was typed just before a page ended may not have got there.
     const arrived = new Set(onDisk.map(({ key }) => key))

@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { isRecord } from '../../../shared/json.ts'
 import { hidesNews } from '../shared-ui/textarea.tsx'
-import { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved-texts.ts'
+import { type OwnUnsaved, ownUnsaved } from './unsaved-texts.ts'
 import { holdUnsaved, onLeftElsewhere } from './written-elsewhere.ts'
 
 export interface UnsavedForm<Fields> {
@@ -51,25 +51,23 @@ export function useUnsavedForm<Fields extends object>(
   texts: readonly (keyof Fields & string)[] | ((field: string) => boolean) = [],
 ): UnsavedForm<Fields> {
   const isText = typeof texts === 'function' ? texts : (field: string) => texts.some((text) => text === field)
-  const [kept, setKept] = useState(() => readKept<Fields>(key))
+  const own = useMemo(() => ownUnsaved(key), [key])
+  const [kept, setKept] = useState(() => readKept<Fields>(own))
   const [state, setState] = useState<State<Fields>>(() =>
     meet({ known: { ...stored, ...kept?.before }, changes: kept?.changes ?? {}, unseen: {} }, stored, isText),
   )
   /** Several changes may come before the next picture. */
   const latest = useRef(state)
   const isEnded = useRef(false)
-  /** When this form has kept its words last. What is there since then belongs to another window. */
-  const ownAt = useRef(kept?.keptAt ?? 0)
 
   const isWritten = Object.keys(state.changes).length > 0
   useEffect(() => (isWritten ? holdUnsaved(key) : undefined), [key, isWritten])
 
   // Another window was closed in the middle. Whatever is written here would take the place of its words.
   const takeOver = useEffectEvent(() => {
-    const left = isEnded.current || isWritten ? undefined : readKept<Fields>(key)
+    const left = isEnded.current || isWritten ? undefined : readKept<Fields>(own)
     if (!left) return
     setKept(left)
-    ownAt.current = left.keptAt
     latest.current = meet(
       { known: { ...stored, ...left.before }, changes: left.changes, unseen: {} },
       stored,
@@ -94,8 +92,8 @@ export function useUnsavedForm<Fields extends object>(
     setState(next)
     if (isEnded.current) return
     const { changes, known } = next
-    if (Object.keys(changes).length === 0) dropUnsaved(key, ownAt.current)
-    else ownAt.current = keepUnsaved(key, { changes, before: openedWith(known, changes) })
+    if (Object.keys(changes).length === 0) own.drop()
+    else own.keep({ changes, before: openedWith(known, changes) })
   }
   const catchUp = (now: Partial<Fields>) => {
     const { current } = latest
@@ -107,8 +105,8 @@ export function useUnsavedForm<Fields extends object>(
   }
   const end = useCallback(() => {
     isEnded.current = true
-    dropUnsaved(key, ownAt.current)
-  }, [key])
+    own.drop()
+  }, [own])
   return {
     fields: { ...state.known, ...state.changes },
     changes: state.changes,
@@ -148,8 +146,8 @@ export function useUnsavedForm<Fields extends object>(
   }
 }
 
-function readKept<Fields>(key: string) {
-  const kept = readUnsaved(key)
+function readKept<Fields>(own: OwnUnsaved) {
+  const kept = own.read()
   if (!kept || !isRecord(kept.value)) return undefined
   const { changes, before } = kept.value as { changes: Partial<Fields>; before: Partial<Fields> }
   return { changes, before, keptAt: kept.keptAt }

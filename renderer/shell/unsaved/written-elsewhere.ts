@@ -2,9 +2,10 @@
 // browser lets go of it together with the page that holds it.
 
 const PREFIX = 'quillVane_unsaved:'
+const ID_LENGTH = 36
 /** Never the same twice: two windows may write one text, and whoever waits for a lock may sleep when it gets that. */
 const nameLock = (key: string) => `${PREFIX}${crypto.randomUUID()}${key}`
-const keyOf = (lock: string) => lock.slice(nameLock('').length)
+const keyOf = (lock: string) => lock.slice(PREFIX.length + ID_LENGTH)
 
 let channel: BroadcastChannel | undefined
 const otherWindows = () => (channel ??= new BroadcastChannel(PREFIX))

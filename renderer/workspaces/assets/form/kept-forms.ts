@@ -1,5 +1,5 @@
 import type { AssetType } from '../../../../shared/story/index.ts'
-import { dropUnsaved, keepUnsaved, readUnsaved } from '../../../shell/index.ts'
+import { type OwnUnsaved, ownUnsaved } from '../../../shell/index.ts'
 import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
 
 // What the author has written in a form and not saved, for the case that the program ends before they do.
@@ -20,29 +20,23 @@ export interface KeptForm extends FormChanges {
   keptAt: number
 }
 
-const keyOf = (target: FormTarget) => `quillVane_assetForm:${target}`
+export const unsavedFormOf = (target: FormTarget): OwnUnsaved => ownUnsaved(`quillVane_assetForm:${target}`)
 
-export function readKeptForm(target: FormTarget): KeptForm | undefined {
-  const kept = readUnsaved(keyOf(target))
+export function readKeptForm(unsaved: OwnUnsaved): KeptForm | undefined {
+  const kept = unsaved.read()
   return kept && { ...(kept.value as FormChanges), keptAt: kept.keptAt }
 }
 
-/** Answers the moment by which it is known. `ownAt` is the one from before. */
-export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm, ownAt: number): number {
+export function keepForm(unsaved: OwnUnsaved, opened: AssetForm, form: AssetForm): void {
   const changes = Object.fromEntries(
     Object.entries(form).filter(
       ([field, value]) => JSON.stringify(value) !== JSON.stringify(opened[field as keyof AssetForm]),
     ),
   )
   const before = Object.fromEntries(Object.entries(opened).filter(([field]) => field in changes))
-  if (Object.keys(changes).length > 0)
-    return keepUnsaved(keyOf(target), { changes, before } satisfies FormChanges)
-  dropKeptForm(target, ownAt)
-  return ownAt
+  if (Object.keys(changes).length > 0) unsaved.keep({ changes, before } satisfies FormChanges)
+  else unsaved.drop()
 }
-
-/** What another window has written since `ownAt` stays. */
-export const dropKeptForm = (target: FormTarget, ownAt: number): void => dropUnsaved(keyOf(target), ownAt)
 
 /** Puts what was kept into a form that has just been read: what the author had left alone may have changed since. */
 export function restoreForm(opened: AssetForm, { changes }: Pick<KeptForm, 'changes'>): AssetForm {

@@ -1,24 +1,24 @@
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { AssetDetail } from '../../../../shared/story/index.ts'
 import type { AssetForm } from './asset-form.ts'
 import { type CaughtUp, restoreCaughtUp } from './catch-up.ts'
-import { dropKeptForm, keepForm, readKeptForm } from './kept-forms.ts'
+import { keepForm, readKeptForm, unsavedFormOf } from './kept-forms.ts'
 
 /** What the author writes in the form of `target`. It outlives the program until the form has an end. */
 export function useKeptForm(target: string, asset: AssetDetail | undefined, open: () => AssetForm) {
-  const [kept, setKept] = useState(() => readKeptForm(target))
+  const unsaved = useMemo(() => unsavedFormOf(target), [target])
+  const [kept, setKept] = useState(() => readKeptForm(unsaved))
   const [opened, setOpened] = useState(open)
   const [begun] = useState(() => (kept ? restoreCaughtUp(opened, kept, asset) : { form: opened, unseen: {} }))
   const [form, setForm] = useState(begun.form)
   const [unseen, setUnseen] = useState(begun.unseen)
   const isEnded = useRef(false)
-  const ownAt = useRef(kept?.keptAt ?? 0)
   return {
     opened,
     form,
     setForm: (next: AssetForm) => {
       setForm(next)
-      if (!isEnded.current) ownAt.current = keepForm(target, opened, next, ownAt.current)
+      if (!isEnded.current) keepForm(unsaved, opened, next)
     },
     /** What others have saved of texts that the author has rewritten, too. */
     unseen,
@@ -34,12 +34,12 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
       setKept(undefined)
       setForm(opened)
       setUnseen({})
-      dropKeptForm(target, ownAt.current)
+      unsaved.drop()
     },
     /** It is saved, or its author has given it up. */
     end() {
       isEnded.current = true
-      dropKeptForm(target, ownAt.current)
+      unsaved.drop()
     },
   }
 }

@@ -1,14 +1,12 @@
 import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, Plus } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { StoryEra } from '../../../../shared/story/index.ts'
 import { Button, Heading, Icon, TextInput } from '../../../kit/index.ts'
 import {
-  dropUnsaved,
   holdUnsaved,
-  keepUnsaved,
+  ownUnsaved,
   quillVane,
   type Read,
-  readUnsaved,
   requireSignedInAccount,
   StatusMessage,
   useAction,
@@ -44,14 +42,13 @@ export function EventEraManager({
 }: EventEraManagerProps) {
   const { t } = useTranslation()
   const unsavedKey = `quillVane_eras:${projectId}`
+  const unsaved = useMemo(() => ownUnsaved(unsavedKey), [unsavedKey])
   const [editing, setEditing] = useState<EraEditing>()
-  /** When this window has kept its names last. What is there since then belongs to another one. */
-  const ownAt = useRef(0)
   const { opened = [], drafts } = editing ?? {}
   const setDrafts = (changed: EraDraft[]) => {
     const next = { opened, drafts: changed }
     setEditing(next)
-    ownAt.current = keepUnsaved(unsavedKey, next)
+    unsaved.keep(next)
   }
   const saving = useAction(async (wanted: EraDraft[]) => {
     const named = wanted.map(({ id, name }) => ({ id, name: name.trim() })).filter(({ name }) => name)
@@ -69,7 +66,7 @@ export function EventEraManager({
 
   const close = () => {
     setEditing(undefined)
-    dropUnsaved(unsavedKey, ownAt.current)
+    unsaved.drop()
     saving.clearError()
   }
   const hasWritten =
@@ -81,10 +78,8 @@ export function EventEraManager({
   const toggle = () => {
     if (drafts) leave()
     else if (eras && requireSignedInAccount()) {
-      const left = readUnsaved(unsavedKey)
-      ownAt.current = left?.keptAt ?? 0
       setEditing(
-        (left?.value as EraEditing | undefined) ?? {
+        (unsaved.read()?.value as EraEditing | undefined) ?? {
           opened: eras,
           drafts: eras.map(({ id, name }) => ({ key: id, id, name })),
         },

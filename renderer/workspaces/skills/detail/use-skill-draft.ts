@@ -1,8 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import {
-  dropUnsaved,
-  keepUnsaved,
+  ownUnsaved,
   quillVane,
   readUnsaved,
   toContentLocale,
@@ -46,16 +45,14 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
   const longTexts = Object.keys(fields).filter((field) => !field.endsWith('.name'))
   const form = useUnsavedForm<SkillFields>(draftKey(id), fields, longTexts)
   const hasChanges = Object.keys(form.changes).length > 0
-  /** When this window has kept it last. What is there since then belongs to another one. */
-  const openedAt = useRef(0)
+  const keptOpened = useMemo(() => ownUnsaved(openedKey(id)), [id])
   useEffect(() => {
-    const key = openedKey(opened.id)
-    if (hasChanges) openedAt.current = keepUnsaved(key, opened)
-    else dropUnsaved(key, openedAt.current)
-  }, [hasChanges, opened])
+    if (hasChanges) keptOpened.keep(opened)
+    else keptOpened.drop()
+  }, [hasChanges, opened, keptOpened])
   const end = () => {
     form.end()
-    dropUnsaved(openedKey(id), openedAt.current)
+    keptOpened.drop()
   }
   const known = useRef({ textHash: opened.textHash, fields })
   const [isGone, setGone] = useState(false)

@@ -2,12 +2,11 @@ import { isRecord } from '../../../../../shared/json.ts'
 import { keepText } from '../../../../editor/index.ts'
 import { isTextComposing } from '../../../../kit/index.ts'
 import {
-  dropUnsaved,
   hidesNews,
   holdUnsaved,
-  keepUnsaved,
+  type OwnUnsaved,
+  ownUnsaved,
   quillVane,
-  readUnsaved,
   registerEditorSave,
   unsavedKeys,
 } from '../../../../shell/index.ts'
@@ -60,14 +59,13 @@ export async function takeUpLeftNotes(): Promise<void> {
 
 class ChapterAuthorNoteDraft {
   readonly #chapterId: string
+  readonly #unsaved: OwnUnsaved
   readonly #listeners = new Set<() => void>()
   #note: AuthorNote
   /** What an earlier page could not save, until it is known what the chapter has. */
   #left: KeptNote | undefined
   /** What the chapter has, as far as is known. */
   #known = ''
-  /** When this page has kept its words last. What is there since then belongs to another window. */
-  #ownAt: number
   /** What is on its way there. */
   #written: string | undefined
   #saving: Promise<void> | undefined
@@ -78,8 +76,8 @@ class ChapterAuthorNoteDraft {
 
   constructor(chapterId: string) {
     this.#chapterId = chapterId
-    this.#left = readKept(this.#key)
-    this.#ownAt = readUnsaved(this.#key)?.keptAt ?? 0
+    this.#unsaved = ownUnsaved(this.#key)
+    this.#left = readKept(this.#unsaved)
     const { other } = this.#left ?? {}
     this.#note = { value: '', isRead: false, isPending: false, hasFailed: false, other }
   }
@@ -188,9 +186,9 @@ class ChapterAuthorNoteDraft {
   #keep(): void {
     const { value, isPending, other } = this.#note
     const before = [this.#known, this.#written ?? this.#known]
-    if (!isPending && other === undefined) return dropUnsaved(this.#key, this.#ownAt)
+    if (!isPending && other === undefined) return this.#unsaved.drop()
     const kept: KeptNote = { ...(isPending && { text: value }), before, other }
-    this.#ownAt = keepUnsaved(this.#key, kept)
+    this.#unsaved.keep(kept)
   }
 }
 
@@ -203,7 +201,7 @@ function withWords(there: string | undefined, words: string): string | undefined
   return there.includes(added) ? there : `${there}\n\n${added}`
 }
 
-function readKept(key: string): KeptNote | undefined {
-  const kept = readUnsaved(key)?.value
+function readKept(unsaved: OwnUnsaved): KeptNote | undefined {
+  const kept = unsaved.read()?.value
   return isRecord(kept) && Array.isArray(kept.before) ? (kept as unknown as KeptNote) : undefined
 }
