@@ -6,6 +6,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync,
@@ -49,8 +50,15 @@ export class Computer {
     return join(this.folder, 'profile')
   }
 
+  /** The database of the only author who has signed in. */
+  get databasePath(): string {
+    const accounts = join(this.dataFolder, 'data', 'accounts')
+    const [account = ''] = readdirSync(accounts).filter((name) => name !== 'signed-out')
+    return join(accounts, account, 'app.sqlite')
+  }
+
   /** Where the local backend keeps its accounts, whoever starts it. */
-  get #backendFolder(): string {
+  get backendFolder(): string {
     return join(this.folder, 'home', 'share', 'lark-spindle-backend')
   }
 
@@ -87,7 +95,7 @@ export class Computer {
   /** Starts the program so that `Program.openWindow` works. */
   async startWithWindows(given: Record<string, string> = {}): Promise<Program> {
     const env = { ...process.env, ...given }
-    this.#backend ??= await startLocalBackend({ folder: this.#backendFolder, env })
+    this.#backend ??= await startLocalBackend({ folder: this.backendFolder, env })
     const script = await compile('e2e/several-windows.ts')
     return this.#connect(this.#spawn(START, { ...given, ...this.#backend.addresses }, script))
   }

@@ -1,5 +1,4 @@
-import { readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { rmSync, writeFileSync } from 'node:fs'
 import Database from 'better-sqlite3'
 import { databaseAt, insertRows, type Rows } from '../../main/runtime/migrations/database-at.ts'
 import { Conversation } from '../conversation.ts'
@@ -9,12 +8,7 @@ export async function openEarlier(version: number, rows: Rows): Promise<Conversa
   const talk = new Conversation()
   await talk.begin()
   await talk.program.quit()
-  const { dataFolder } = talk.computer
-  const files = readdirSync(dataFolder, { recursive: true, encoding: 'utf8' })
-  const file = join(
-    dataFolder,
-    files.find((name) => name.endsWith('app.sqlite'))!,
-  )
+  const file = talk.computer.databasePath
   for (const end of ['-wal', '-shm']) rmSync(file + end, { force: true })
   const earlier = databaseAt(version)
   insertRows(earlier, rows)

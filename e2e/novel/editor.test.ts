@@ -1,5 +1,3 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -249,9 +247,7 @@ test('one chapter in two windows is one text, with the words of both', async () 
 })
 
 test('looking at a chapter writes nothing in it', async () => {
-  const accounts = join(computer.dataFolder, 'data', 'accounts')
-  const [account = ''] = readdirSync(accounts)
-  const database = new Database(join(accounts, account, 'app.sqlite'), { readonly: true })
+  const database = new Database(computer.databasePath, { readonly: true })
   const rows = () => database.prepare('SELECT count(*) FROM chapter_yjs_journal').pluck().get()
   await open('翻阅')
   const before = rows()

@@ -1,5 +1,3 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -62,9 +60,7 @@ const placeOf = (words: string, page = program.page) =>
 
 /** How many changes the chapters' journal holds. */
 function countJournalled(): number {
-  const accounts = join(computer.dataFolder, 'data', 'accounts')
-  const [account = ''] = readdirSync(accounts)
-  const database = new Database(join(accounts, account, 'app.sqlite'), { readonly: true })
+  const database = new Database(computer.databasePath, { readonly: true })
   const count = database.prepare('SELECT count(*) FROM chapter_yjs_journal').pluck().get() as number
   database.close()
   return count

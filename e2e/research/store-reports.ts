@@ -1,27 +1,19 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { insertResearchReport } from '../../main/research/reports/reports.ts'
 import type { Computer } from '../program.ts'
 import type { WholeReport } from './whole-reports.ts'
 
-function openDatabase(computer: Computer): Database.Database {
-  const accounts = join(computer.dataFolder, 'data', 'accounts')
-  const [account = ''] = readdirSync(accounts).filter((name) => name !== 'signed-out')
-  return new Database(join(accounts, account, 'app.sqlite'))
-}
-
 /** As the assistant does when it reads a report for a novel. */
 export function linkReport(computer: Computer, reportId: string, projectId: string): void {
-  const database = openDatabase(computer)
+  const database = new Database(computer.databasePath)
   database.prepare('INSERT INTO project_research_reports VALUES (?, ?, 0)').run(projectId, reportId)
   database.close()
 }
 
 /** Puts reports where the assistant's own would be. The program must not run. Answers their ids. */
 export function storeReports(computer: Computer, reports: readonly WholeReport[]): string[] {
-  const database = openDatabase(computer)
+  const database = new Database(computer.databasePath)
   try {
     return reports.map((report, order) => {
       const taskId = randomUUID()

@@ -41,7 +41,7 @@ test('whoever is signed out without asking reads that their novels are not lost,
     return (await api.authGetSession())!.user.id
   })
   await program.quit()
-  const accounts = new Database(join(computer.folder, 'home/share/lark-spindle-backend/accounts.sqlite'))
+  const accounts = new Database(join(computer.backendFolder, 'accounts.sqlite'))
   accounts.exec('DELETE FROM sessions')
   accounts.close()
 

@@ -206,10 +206,7 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
   expect(await dialog().getByText('hates').count()).toBe(0)
   await program.page.keyboard.press('Escape')
 
-  const file = readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' }).find((name) =>
-    name.endsWith('app.sqlite'),
-  )!
-  const database = new Database(join(computer.dataFolder, file), { readonly: true })
+  const database = new Database(computer.databasePath, { readonly: true })
   const { id, projectId } = database
     .prepare("SELECT id, project_id AS projectId FROM assets WHERE name = 'Wren'")
     .get() as { id: string; projectId: string }

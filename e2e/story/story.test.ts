@@ -15,9 +15,7 @@ afterAll(() => computer.dispose())
 
 /** Asks the file itself, beside the program. */
 function inFile<T>(task: (database: Database.Database) => T): T {
-  const files = readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' })
-  const file = files.find((name) => name.endsWith('app.sqlite'))!
-  const database = new Database(join(computer.dataFolder, file), { timeout: 10_000 })
+  const database = new Database(computer.databasePath, { timeout: 10_000 })
   try {
     return task(database)
   } finally {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -115,10 +115,7 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
     return { projectId, chapterId: (await api.createChapter({ projectId, title: 'The lamp' })).id }
   })
   // Nobody waits a minute for a deletion that does not go through.
-  const file = readdirSync(desk.dataFolder, { recursive: true, encoding: 'utf8' }).find((name) =>
-    name.endsWith('app.sqlite'),
-  )!
-  const database = new Database(join(desk.dataFolder, file), { timeout: 10_000 })
+  const database = new Database(desk.databasePath, { timeout: 10_000 })
   const owner = database
     .prepare("SELECT value_json ->> '$' FROM user_settings WHERE key = 'sync.vaultOwner'")
     .pluck()

@@ -4,6 +4,7 @@ import type { SyncHealthSnapshot } from '../../../shared/sync/health.ts'
 import { useAuthStore } from '../account/auth-store.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
+import { useAppStore } from '../stores/app-store.ts'
 import { followCloudSyncSwitch } from '../stores/cloud-sync-switch.ts'
 import { feedbackDeadline, nextSyncFeedback, NO_FEEDBACK, type SyncFeedback } from './sync-feedback.ts'
 
@@ -31,6 +32,9 @@ interface SyncHealthActions {
 
 const NOTHING = { snapshot: null, error: false, feedback: NO_FEEDBACK }
 
+const lacksRoom = (snapshot: SyncHealthSnapshot | null) =>
+  snapshot?.failures.some(({ reason }) => reason === 'storage-limit') ?? false
+
 const ownerOf = () => useAuthStore.getState().user?.id
 
 /** How cloud sync stands, as the main process last said it. */
@@ -45,8 +49,9 @@ export const useSyncHealthStore = create<SyncHealthState & SyncHealthActions>()(
     const isCurrent = () => asked === generation && ownerOf() === owner
     const snapshot = await ask().catch(() => undefined)
     if (!isCurrent()) return
-    if (!snapshot) set({ error: true })
-    else set({ snapshot, error: false, feedback: nextSyncFeedback(get().feedback, snapshot, Date.now()) })
+    if (!snapshot) return set({ error: true })
+    if (lacksRoom(get().snapshot) && !lacksRoom(snapshot)) useAppStore.getState().dismissStorageBlocked()
+    set({ snapshot, error: false, feedback: nextSyncFeedback(get().feedback, snapshot, Date.now()) })
   }
 
   return {

@@ -1,7 +1,14 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
+import type { AuthUser } from '../../../shared/account/requests.ts'
 import type { SyncFailure, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
+import { useAuthStore } from '../account/auth-store.ts'
+import { quillVane } from '../quill-vane.ts'
+import { useAppStore } from '../stores/app-store.ts'
 import { nextSyncFeedback, NO_FEEDBACK, type SyncFeedback } from './sync-feedback.ts'
+import { useSyncHealthStore } from './sync-health-store.ts'
 import { cloudSyncNudgeStage } from './use-cloud-sync-nudge.ts'
+
+vi.mock('../quill-vane.ts', () => ({ quillVane: { getSyncHealth: vi.fn() } }))
 
 const CHECKED: SyncHealthSnapshot = {
   ownerUserId: 'lin',
@@ -74,6 +81,19 @@ test.each<[string, Parameters<typeof told>, (string | undefined)[]]>([
   ],
 ])('the author hears %s', (_, steps, expected) => {
   expect(told(...steps)).toEqual(expected)
+})
+
+test('that a picture had no room is said until there is some', async () => {
+  useAuthStore.setState({ user: { id: 'lin' } as AuthUser })
+  const { notifyStorageBlocked } = useAppStore.getState()
+  notifyStorageBlocked()
+  const isSaid: boolean[] = []
+  for (const snapshot of [CHECKED, failing('storage-limit'), CHECKED]) {
+    vi.mocked(quillVane.getSyncHealth).mockResolvedValueOnce(snapshot)
+    await useSyncHealthStore.getState().refresh()
+    isSaid.push(useAppStore.getState().storageBlockedNotice !== null)
+  }
+  expect(isSaid).toEqual([true, true, false])
 })
 
 describe('the offer to switch sync on', () => {

@@ -73,7 +73,7 @@ test('it ends when another window begins to read aloud', async () => {
 
 test.each([
   ['is waited for', 20, 'It took the boats.'],
-  ['that does not come is saved as far as it was shown', 3000, 'It took'],
+  ['that does not come is saved as far as it was shown', 1500, 'It took'],
 ])('before a window closes, a last sentence %s', async (_, ms, last) => {
   await dictate()
   renderHook(() => useSaveBeforeClosing())
@@ -88,6 +88,9 @@ test.each([
   await expect.poll(() => main.ready.mock.calls).toEqual([[{ requestId: 'close', saved: true }]])
   forget()
   expect(saved).toEqual([last])
+  // The window may stay after all, and hear the rest.
+  await main.stop.mock.results[0]?.value
+  expect(written).toEqual([last])
 })
 
 test('whoever leaves before the microphone is free does not get it', async () => {

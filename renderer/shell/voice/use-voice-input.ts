@@ -73,10 +73,15 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
   useLayoutEffect(() => {
     isMounted.current = true
     let unfinished = ''
+    /** The sentence is written as far as it was shown, and what still comes of it is too late. */
+    let isCutOff = false
     const keepUnfinished = () => {
       const text = unfinished
       unfinished = ''
-      if (text.trim()) finish(text)
+      if (!text.trim()) return
+      isCutOff = true
+      finish(text)
+      dispatch({ type: 'final' })
     }
     const finishAll = async () => {
       if (owner !== token) return
@@ -103,7 +108,10 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
         forMe((state: VoiceState) => {
           setStarting(false)
           dispatch({ type: 'state', state })
-          if (state.phase === 'listening') waitForWords()
+          if (state.phase === 'listening') {
+            isCutOff = false
+            waitForWords()
+          }
           if (state.phase !== 'idle' && state.phase !== 'error') return
           clearTimeout(silence.current)
           keepUnfinished()
@@ -115,6 +123,10 @@ export function useVoiceInput(language: string, onFinal: (text: string) => void)
       quillVane.voice.onTranscript(
         forMe(({ text, final }) => {
           waitForWords()
+          if (isCutOff) {
+            isCutOff = !final
+            return
+          }
           unfinished = final ? '' : text
           if (final) finish(text)
           dispatch(final ? { type: 'final' } : { type: 'partial', text })
