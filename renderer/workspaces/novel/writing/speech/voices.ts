@@ -1,7 +1,7 @@
 import type { SpeechSegment } from './segments.ts'
 
-/** The system's speech service starts with the first question, and answers it after seconds. */
-const SERVICE_START_MS = 4000
+/** The system's speech service starts with the first question, and answers it after seconds; on a busy machine, after eight. */
+const SERVICE_START_MS = 12_000
 
 /** Mandarin has a name of its own on some systems. */
 const baseLanguage = (tag: string): string => {
