@@ -15,6 +15,7 @@ import {
   purgeProject,
   restoreChapterRecovery,
   restoreProject,
+  updateChapter,
   updateProjectOpenState,
 } from '../novel/index.ts'
 import { systemEnv } from '../runtime/index.ts'
@@ -137,6 +138,23 @@ test('pages that were written meanwhile on a computer that was away are in its t
   expect(await desk.session.texts.inspect([chapterId])).toMatchObject({
     bodies: [{ isDeleted: true, exists: false }],
   })
+})
+
+test('what was planned for a chapter whose text had yet to come is kept when its novel is deleted elsewhere', async () => {
+  const id = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
+  await desk.syncRows()
+  await train.syncRows()
+  await train.do((db) => updateChapter(db, { id, outlineSummary: 'The lamp goes out.' }))
+  await deleteForGood(desk)
+  await sync(desk, train)
+  expect(titles(train)).toEqual(NOTHING)
+  const kept = train.db.read((db) => listSyncRecovery(db).map((entry) => previewSyncRecovery(db, entry.id)))
+  expect(kept).toMatchObject([
+    {
+      title: 'Two',
+      texts: expect.arrayContaining([{ column: 'outline_summary', text: 'The lamp goes out.' }]),
+    },
+  ])
 })
 
 test('where its author wanted to go on in a novel that is deleted elsewhere can still be read', async () => {

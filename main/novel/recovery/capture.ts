@@ -41,20 +41,20 @@ interface ChapterRow extends StoredRow {
 
 /**
  * Keeps a copy of a chapter that is about to be deleted, with every word written since its last checkpoint.
- * Runs in the deletion's own transaction: a chapter that cannot be copied is not deleted.
+ * Runs in the deletion's own transaction: a chapter that cannot be copied is not deleted. Answers whether there is a copy.
  */
 export function captureChapterRecovery(
   connection: Connection,
   chapterId: string,
   reason: RecoveryReason,
   env: Env = systemEnv,
-): void {
+): boolean {
   const known = connection.prepare('SELECT 1 FROM chapter_recovery_packages WHERE source_chapter_id = ?')
-  if (known.get(chapterId)) return
+  if (known.get(chapterId)) return true
   const row = connection
     .prepare('SELECT * FROM chapters WHERE id = ? AND deleted_at IS NULL')
     .get(chapterId) as ChapterRow | undefined
-  if (!row || (reason === 'remote-delete' && isTextAwaited(connection, row))) return
+  if (!row || (reason === 'remote-delete' && isTextAwaited(connection, row))) return false
 
   const { state, content, plainText, wordCount } = writtenBody(connection, chapterId, row)
   const { yjs_state: _, ...metadata } = row
@@ -86,6 +86,7 @@ export function captureChapterRecovery(
       state,
       ...readNeighbours(connection, row.project_id, chapterId),
     })
+  return true
 }
 
 /** Whether the text has yet to come from another computer. Who deletes the chapter there keeps it; a copy from here would be empty. */

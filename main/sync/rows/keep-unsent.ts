@@ -8,7 +8,7 @@ import { wordsDigest } from './words.ts'
 
 /**
  * Keeps what no other computer has of a novel that is about to go without its author having looked at it here: chapters as
- * deleted chapters, everything else as texts that sync has replaced.
+ * deleted chapters once their text is here, everything else as texts that sync has replaced.
  */
 export function keepUnsentWords(connection: Connection, projectId: string, env: Env = systemEnv): void {
   const owner = getVaultOwner(connection)
@@ -18,8 +18,9 @@ export function keepUnsentWords(connection: Connection, projectId: string, env: 
     if (payload?.deleted_at !== null || !AUTHOR_WORDS[table].some((column) => payload[column])) continue
     if (wordsDigest(table, payload) === readKnownCopy(connection, owner, table, localId).confirmedWords)
       continue
-    if (table === 'chapters') captureChapterRecovery(connection, localId, 'remote-delete', env)
-    else keepForRecovery(connection, { owner, table, localId, payload }, env)
+    const isInTrash =
+      table === 'chapters' && captureChapterRecovery(connection, localId, 'remote-delete', env)
+    if (!isInTrash) keepForRecovery(connection, { owner, table, localId, payload }, env)
   }
   keepResumeNote(connection, owner, projectId, env)
   const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
