@@ -3,6 +3,7 @@ import { TestCloud } from '../../backend/test-cloud.ts'
 import {
   captureVolumeRecovery,
   createChapter,
+  createOutlineNode,
   createProject,
   deleteChaptersInTransaction,
   deleteOutlineNode,
@@ -15,6 +16,7 @@ import {
   restoreVolumePackage,
   updateChapter,
 } from '../novel/index.ts'
+import { createAsset, recordRelationChange } from '../story/index.ts'
 import { recordEntityCreate } from './outbox/index.ts'
 import { SyncedComputer } from './synced-computer.ts'
 
@@ -189,6 +191,31 @@ test('a chapter that lives on elsewhere still tells what it told, and belongs to
       ['The tide', restored],
       ['Two', restored],
     ])
+})
+
+test('how two people stand to each other in the end follows chapters that another computer moves', async () => {
+  const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
+  const { projectId, chapterIds } = await writeNovel(desk, 'Tides')
+  await desk.do((db) => {
+    const create = (name: string) => createAsset(db, { projectId, type: 'character', name }).id
+    const both = { action: 'set', sourceAssetId: create('Ada'), targetAssetId: create('Bo') } as const
+    const first = { ...both, relationType: 'friend', sourceChapterId: chapterIds[0] }
+    const { relationRef } = recordRelationChange(db, projectId, first)
+    const then = { ...both, relationRef, relationType: 'rival', sourceChapterId: chapterIds[1] }
+    recordRelationChange(db, projectId, then)
+  })
+  const inTheEnd = async (computer: SyncedComputer) => {
+    await computer.news.tell()
+    return computer.all('SELECT relation_type AS type FROM asset_relation_current')
+  }
+  await sync(desk, train)
+  expect(await inTheEnd(train)).toEqual([{ type: 'rival' }])
+  await desk.do((db) => {
+    const { id: volumeId } = createOutlineNode(db, { projectId, nodeType: 'volume', title: 'Ebb' })
+    updateChapter(db, { id: chapterIds[0]!, volumeId })
+  })
+  await sync(desk, train)
+  for (const computer of [desk, train]) expect(await inTheEnd(computer)).toEqual([{ type: 'friend' }])
 })
 
 test('text from elsewhere counts toward nobody’s day, and moves no revision that is known already', async () => {

@@ -99,13 +99,15 @@ export class PulledNews {
     }
   }
 
-  #refold(connection: Connection, projectId: string, { relationRefs, states }: NovelNews): void {
+  #refold(connection: Connection, projectId: string, { rows, relationRefs, states }: NovelNews): void {
     for (const chapterId of listDeadChaptersWithFacts(connection, projectId)) {
       const touched = retractChapterOwnedGraph(connection, chapterId, this.#env)
       relationRefs.push(...touched.relationRefs)
       states.push(...touched.states)
     }
-    novelPorts.rebuildStoryProjections(connection, projectId, { relationRefs, states })
+    // Chapters may have come in another order, and any fact holds from its chapter on.
+    const touched = rows.has('chapters') ? undefined : { relationRefs, states }
+    novelPorts.rebuildStoryProjections(connection, projectId, touched)
   }
 }
 
