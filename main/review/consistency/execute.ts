@@ -123,8 +123,9 @@ async function readChapter(
   { projectId, chapterId, planSnapshot }: ReviewJob,
 ): Promise<ConsistencyReviewInput | null> {
   if (!database.read((db) => findChapterAnchorRow(db, projectId, chapterId))) return null
-  const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
+  // First, since it can take a while.
   await fetchTextsBefore(database, { projectId, chapterId })
+  const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
   return accessToWords(() => database).read((db) =>
     buildConsistencyReviewInput(db, { projectId, chapterId, planSnapshot, plainText }),
   )
