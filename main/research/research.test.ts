@@ -279,6 +279,21 @@ test('a long request is read and not stored, and sent twice it is one run', asyn
   ])
 })
 
+test('a long reason for a refusal is read by the model, and not stored', async () => {
+  await bringBook()
+  const letters = { name: 'letters', description: 'How he writes.', body: 'Short.' }
+  const create = { name: 'manage_skill', args: { action: 'create', ...letters } }
+  await talk.send('/deconstruct', { calls: [readChapter(1)] }, { calls: [create] }, { text: ['I see.'] })
+  expect(await talk.settled()).toBe('waiting_user')
+  const [card] = await talk.cards()
+  const reason = 'He writes at length. '.repeat(60)
+  const { interactionId } = card!
+  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved: false, reason })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers().at(-1)).toContain(reason.trim())
+  expect(everythingStored()).not.toContain('He writes at length.')
+})
+
 test('an answer is shown paragraph by paragraph, each once it was held against the book', async () => {
   await bringBook()
   const pause = { pauseMs: 300 }

@@ -102,8 +102,8 @@ export function decideApproval(
   if (ended) return ended
   const { approved } = given
   const words = (!approved && given.reason?.trim()) || undefined
-  const reason =
-    words && (recordPorts.whatMayBeStored(connection, { runId, kind: 'message' }, words) ?? undefined)
+  const place = { runId, id: interactionId, kind: 'message' } as const
+  const reason = words && (recordPorts.whatMayBeStored(connection, place, words) ?? undefined)
   const call = callOf(connection, { runId, interactionId })
   if (!storeApproval(connection, interactionId, { kind: 'approval', approved, reason })) {
     const known = call.interaction

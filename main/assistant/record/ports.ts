@@ -39,7 +39,7 @@ interface RunPlace<Kind extends keyof RunContents> {
 export interface RealValues {
   args?: string
   result?: unknown
-  /** Of a message, or a thought. */
+  /** Of a message, or a thought; of a call, why its author has refused it. */
   text?: string
 }
 

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantInteraction, ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
 import { forgetUnsent } from '../unsent-storage.ts'
 import { ApprovalGroup, RunContext, ToolView } from './index.ts'
@@ -256,6 +257,18 @@ test('what was said against a change is there when it is proposed again after an
   await press('Reject with this reason')
   await proposeIn('last')
   expect(reason().value).toBe('')
+})
+
+test('of long words about a book the author reads in their own language that they are not kept', async () => {
+  const answered = (item: ToolItem, given: object) =>
+    ({ ...item, interaction: { ...item.interaction, status: 'answered', ...given } }) as ToolItem
+  const kept = 'A long text for the research stood here. It is stored nowhere.'
+  await show(answered(proposal(), { approved: false, reason: RECEIVED_NOTICE }))
+  screen.getByText(kept)
+  await show(answered(question('single'), { answers: [{ question: 'Who?', answers: [RECEIVED_NOTICE] }] }))
+  await press(/Answered/)
+  expect(screen.getAllByText(kept)).toHaveLength(3)
+  expect(document.body.textContent).not.toContain(RECEIVED_NOTICE)
 })
 
 test('an answer that comes after the end of its run is there when the same is asked again', async () => {

@@ -98,7 +98,10 @@ function neutralCall(
     isAuthorAnswer:
       interactionKind === 'ask' && part.lifecycleStatus === 'completed' && 'answer' in interaction,
     wasApproved: interactionKind === 'approval' && interaction.approved === true,
-    refusal: interactionKind === 'approval' && !interaction.approved ? textOf(interaction.reason) : null,
+    refusal:
+      interactionKind === 'approval' && !interaction.approved
+        ? (real.text ?? textOf(interaction.reason))
+        : null,
     correctionNote: textOf(correction.note),
     verdict,
     providerPayloadJson: part.providerPayloadJson,

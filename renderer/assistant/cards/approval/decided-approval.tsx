@@ -3,6 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import { Icon } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import { refusalWords } from '../author-words.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { ReviewInput, shownMembers } from './review-input.tsx'
 import { targetOf } from './target.ts'
@@ -12,7 +13,7 @@ export function DecidedApproval({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const { interaction } = item
   if (interaction?.kind !== 'approval') return null
-  const { approved, reason } = interaction
+  const { approved } = interaction
   const { title } = targetOf(interaction)
   const input = parsedRecord(item.argsText)
   return (
@@ -27,7 +28,7 @@ export function DecidedApproval({ item }: { item: ToolItem }) {
           </span>
         )
       }
-      note={reason && t('ai.assistant.quoted', { text: reason })}
+      note={refusalWords(t, item)}
     >
       {shownMembers(input).length > 0 && (
         <div className="mt-2 ps-5">

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Icon } from '../../../kit/index.ts'
 import { cn, useTranslation, InlineMarkdown } from '../../../shell/index.ts'
+import { answeredWords } from '../author-words.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { AskQuestionGroup } from './ask-question-group.tsx'
 import { recordedAnswers } from './questions.ts'
@@ -14,7 +15,10 @@ export function AskToolRenderer({ item }: { item: ToolItem }) {
   if (interaction.status === 'pending') return <AskQuestionGroup items={[item]} />
   const isAnswered = interaction.status === 'answered'
   const given =
-    interaction.answers?.flatMap(({ answers }) => answers).join(t('ai.assistant.ask.separator')) ?? ''
+    interaction.answers
+      ?.flatMap(({ answers }) => answers)
+      .map((answer) => answeredWords(t, answer))
+      .join(t('ai.assistant.ask.separator')) ?? ''
   return (
     <ToolDisclosure
       item={item}
@@ -41,7 +45,7 @@ export function AskToolRenderer({ item }: { item: ToolItem }) {
                   <Choice key={label} text={label} isChosen={answers.includes(label)} />
                 ))}
                 {own.map((answer) => (
-                  <Choice key={answer} text={answer} isChosen />
+                  <Choice key={answer} text={answeredWords(t, answer)} isChosen />
                 ))}
               </ul>
             </li>

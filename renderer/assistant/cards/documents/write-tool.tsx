@@ -3,6 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { IconColor } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { refusalWords } from '../author-words.ts'
 import { FailureDetails } from '../failure-details.tsx'
 import { toolFailureKey } from '../failures.ts'
 import { readingPlaceOf } from '../reading-places.ts'
@@ -28,7 +29,6 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
   const { state, interaction } = item
   const outcome = outcomeOf(item)
   const { isWhole, reading } = readingPlaceOf(item.id)
-  const reason = interaction?.kind === 'approval' && interaction.reason
   const document = documentOf(item)
   const isIncomplete = !item.toolInstanceId && !interaction
   return (
@@ -49,7 +49,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       note={
         outcome === 'failed'
           ? t(isIncomplete ? 'ai.assistant.tool.stage.interrupted' : toolFailureKey(item))
-          : reason && t('ai.assistant.quoted', { text: reason })
+          : refusalWords(t, item)
       }
       // Whoever was reading the change when it was decided reads on.
       defaultOpen={state === 'receiving_input' || (isWhole ?? reading !== undefined)}

@@ -2,6 +2,7 @@ import { Check, CircleAlert, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { ProseDiff, quillVane, StatusMessage, useRead, useTranslation } from '../../../shell/index.ts'
+import { refusalWords } from '../author-words.ts'
 import { Titled } from '../documents/titled.tsx'
 import { writeTextsOf } from '../documents/write-texts.ts'
 import { toolFailureKey } from '../failures.ts'
@@ -40,8 +41,6 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
     { isEnabled: chapterId !== undefined },
   )
   const outcome = outcomeOf(item)
-  const { interaction } = item
-  const reason = interaction?.kind === 'approval' && interaction.reason
   const labels = isDeleted ? DELETED : writeTextsOf('edit_document')
   return (
     <ToolDisclosure
@@ -55,9 +54,7 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
       }
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
-      note={
-        outcome === 'failed' ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
-      }
+      note={outcome === 'failed' ? t(toolFailureKey(item)) : refusalWords(t, item)}
     >
       {passages.length > 0 && (
         <div

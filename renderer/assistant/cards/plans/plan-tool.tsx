@@ -2,6 +2,7 @@ import { Check, CircleAlert, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { refusalWords } from '../author-words.ts'
 import { useRunIdentity } from '../decisions/index.ts'
 import { toolFailureKey } from '../failures.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
@@ -52,11 +53,7 @@ export function PlanToolRenderer({ item }: { item: ToolItem }) {
           </span>
         )
       }
-      note={
-        refusal
-          ? refusal.reason && t('ai.assistant.quoted', { text: refusal.reason })
-          : isFailed && t(toolFailureKey(item))
-      }
+      note={refusal ? refusalWords(t, item) : isFailed && t(toolFailureKey(item))}
     >
       {plan && (
         <div className="mt-2 ps-5">

@@ -3,6 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { IconColor } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import { refusalWords } from '../author-words.ts'
 import { Titled } from '../documents/index.ts'
 import { toolFailureKey } from '../failures.ts'
 import { toolLabelKey } from '../registry.ts'
@@ -22,11 +23,9 @@ const SIGNS: Partial<Record<ChangeOutcome, { icon: LucideIcon; color: IconColor 
 /** What became of a change, and behind it what it was. */
 export function WorldToolRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { interaction } = item
   const change = changeOf(item)
   const outcome = outcomeOf(item)
   if (isProposal(item)) return <ProposalCard item={item} />
-  const reason = interaction?.kind === 'approval' && interaction.reason
   const sign = SIGNS[outcome]
   const called = outcome === 'done' && !change ? nameIn(item) : undefined
   return (
@@ -45,9 +44,7 @@ export function WorldToolRenderer({ item }: { item: ToolItem }) {
       }
       sign={sign}
       hasStage={!sign}
-      note={
-        outcome === 'failed' ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
-      }
+      note={outcome === 'failed' ? t(toolFailureKey(item)) : refusalWords(t, item)}
     >
       {change && (
         <div className="mt-2 flex flex-col gap-3 ps-5">
