@@ -20,7 +20,7 @@ import { pictureRoute } from './pictures/routes.ts'
 import { coversRoute, COVERS_PATH } from './rankings/covers.ts'
 import { serveRankings } from './rankings/service.ts'
 import { signInPageRoute } from './sign-in-page/routes.ts'
-import { removeStoredFiles, storedBytes } from './storage.ts'
+import { removeStoredFiles } from './storage.ts'
 import { Copies } from './sync/copies.ts'
 import { serveCloud } from './sync/services.ts'
 import { CloudSwitches } from './sync/switches.ts'
@@ -81,8 +81,9 @@ export async function startBackend({
   const copies = new Copies(folder)
   const pictures = new Pictures(folder)
   const cloud = new CloudSwitches(copies, pictures)
+  const storedBytes = (accountId: string) => copies.storedBytes(accountId)
   const hasRoom = (accountId: string, bytes: number) =>
-    storedBytes(folder, accountId) + bytes <= cloud.storageLimitBytes
+    storedBytes(accountId) + bytes <= cloud.storageLimitBytes
   const accountOf = (token: string) => sessions.accountOf(token)
   const pictureRoutes = pictureRoute({ pictures, accountOf, hasRoom, now })
   const gateway = models && createModelGateway(models, accountOf)
@@ -115,7 +116,7 @@ export async function startBackend({
     })
     serveIdentity(router, {
       db,
-      folder,
+      storedBytes,
       sessions,
       flows,
       now,
@@ -132,7 +133,7 @@ export async function startBackend({
         copies,
         pictures,
         callerOf: (context) => callerOf(sessions, context),
-        storedBytes: (accountId) => storedBytes(folder, accountId),
+        storedBytes,
         storageLimitBytes: () => cloud.storageLimitBytes,
         hasRoom,
         now,

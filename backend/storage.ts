@@ -6,10 +6,11 @@ export function accountFolder(folder: string, accountId: string): string {
   return join(folder, 'files', accountId)
 }
 
-export function storedBytes(folder: string, accountId: string): number {
+export function storedBytes(folder: string, accountId: string, isCounted: (name: string) => boolean): number {
   const own = accountFolder(folder, accountId)
   if (!existsSync(own)) return 0
   return readdirSync(own, { recursive: true, encoding: 'utf8' })
+    .filter(isCounted)
     .map((name) => statSync(join(own, name)))
     .reduce((sum, file) => (file.isFile() ? sum + file.size : sum), 0)
 }

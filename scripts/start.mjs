@@ -43,7 +43,8 @@ await main(async () => {
     program.kill('SIGTERM')
   }, 500)
   backend?.hasStarted.catch(() => program.kill('SIGTERM'))
-  const [status] = await once(program, 'exit')
+  const [status, signal] = await once(program, 'exit')
+  if (signal) console.error(`Larkspindle has ended all at once (${signal}). Start it again, and go on.`)
   clearInterval(watch)
   await backend?.hasStarted
   await backend?.stop()

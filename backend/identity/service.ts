@@ -2,7 +2,6 @@ import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect'
 import type { Database } from 'better-sqlite3'
 import { IdentityService } from '../../proto/index.ts'
 import { REAUTH_RECEIPT_MS, STORAGE_LIMIT_BYTES } from '../limits.ts'
-import { storedBytes } from '../storage.ts'
 import { deleteAccount, findAccount, isDeletionDone, listIdentities } from './accounts.ts'
 import type { BrowserFlow, BrowserFlows } from './browser-flows.ts'
 import { callerOf } from './caller.ts'
@@ -11,7 +10,7 @@ import type { Sessions, SessionTokens } from './sessions.ts'
 
 interface IdentityParts {
   db: Database
-  folder: string
+  storedBytes: (accountId: string) => number
   sessions: Sessions
   flows: BrowserFlows
   now: () => number
@@ -22,7 +21,7 @@ interface IdentityParts {
 }
 
 export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void {
-  const { db, folder, sessions, flows, now, removeFiles, pageOf } = parts
+  const { db, storedBytes, sessions, flows, now, removeFiles, pageOf } = parts
   /** Proofs that an account's holder was there, each good for one account and a short time. */
   const receipts = new Map<string, { accountId: string; endsAt: number }>()
 
@@ -94,7 +93,7 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
     listLinkedIdentities: (_, context) => ({ identities: listIdentities(db, callerOf(sessions, context)) }),
 
     getAccountSummary(_, context) {
-      const storageUsedBytes = BigInt(storedBytes(folder, callerOf(sessions, context)))
+      const storageUsedBytes = BigInt(storedBytes(callerOf(sessions, context)))
       return { summary: { storageUsedBytes, storageLimitBytes: BigInt(STORAGE_LIMIT_BYTES) } }
     },
 

@@ -109,6 +109,13 @@ describe('a row', () => {
   })
 })
 
+test('the cloud holds nothing of an author until something is sent', async () => {
+  const usedBytes = async () => (await rows().getResourceUsage({}, { headers })).storageUsedBytes
+  expect(await usedBytes()).toBe(0n)
+  await push({ version: 1 })
+  expect(await usedBytes()).toBeGreaterThan(0n)
+})
+
 test('the feed has the newest of each row, in the order in which they came, page by page', async () => {
   await push({ version: 1, localId: 'a' }, { version: 1, localId: 'b' }, { version: 1, localId: 'c' })
   await push({ version: 2, localId: 'a' })

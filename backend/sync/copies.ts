@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
-import { accountFolder } from '../storage.ts'
+import { accountFolder, storedBytes } from '../storage.ts'
 
 /** Whoever keeps another one has to begin anew. */
 export interface Fence {
@@ -10,6 +10,8 @@ export interface Fence {
   syncGeneration: number
   gcEpoch: number
 }
+
+const COPY = 'novels.sqlite'
 
 /** The copies in the cloud: a database in each account's folder, which goes with that folder. */
 export class Copies {
@@ -25,9 +27,18 @@ export class Copies {
     if (!copy) {
       const own = accountFolder(this.#folder, accountId)
       mkdirSync(own, { recursive: true })
-      this.#open.set(accountId, (copy = openCopy(join(own, 'novels.sqlite'))))
+      this.#open.set(accountId, (copy = openCopy(join(own, COPY))))
     }
     return copy
+  }
+
+  /**
+   * What an account has in the cloud. Asking is enough to make its database: until something was sent there, that
+   * counts for nothing, or an author without cloud sync would wonder what went out.
+   */
+  storedBytes(accountId: string): number {
+    const isUsed = this.of(accountId).prepare('SELECT 1 FROM entities UNION ALL SELECT 1 FROM updates').get()
+    return storedBytes(this.#folder, accountId, (name) => isUsed !== undefined || !name.startsWith(COPY))
   }
 
   /** Lets go of a copy whose files are about to be removed. */

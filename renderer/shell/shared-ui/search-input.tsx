@@ -9,10 +9,10 @@ import {
   type TextInputProps,
   useMergedRefs,
 } from '../../kit/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
 
 interface SearchInputProps extends Omit<TextInputProps, 'startIcon' | 'hasClear' | 'ref' | 'isLabelHidden'> {
   onClear?: () => void
-  clearLabel?: string
   inputRef?: Ref<HTMLInputElement>
   /** In place of the magnifier. */
   leading?: IconSlot
@@ -29,7 +29,6 @@ export function SearchInput({
   isDisabled = false,
   isReadOnly = false,
   onClear,
-  clearLabel = label,
   inputRef,
   leading = 'search',
   suffix,
@@ -39,6 +38,7 @@ export function SearchInput({
   onCompositionEnd,
   ...input
 }: SearchInputProps) {
+  const { t } = useTranslation()
   const element = useRef<HTMLInputElement>(null)
   const mergedRef = useMergedRefs(element, inputRef)
   const isComposing = useRef(false)
@@ -74,7 +74,7 @@ export function SearchInput({
           size="sm"
           isIconOnly
           icon="close"
-          label={clearLabel}
+          label={t('common.clearSearch')}
           isDisabled={isDisabled || isReadOnly}
           // A press would take the focus out of the input before the click arrives.
           onMouseDown={(event) => event.preventDefault()}

@@ -100,8 +100,8 @@ test('a page lays out the search as one box', () => {
 
 test('clearing the search gives the focus back to it', async () => {
   const clear = vi.fn()
-  render(<SearchInput label="Search" value="灯" onClear={clear} clearLabel="Clear" />)
-  await userEvent.click(screen.getByRole('button', { name: 'Clear' }))
+  render(<SearchInput label="Search" value="灯" onClear={clear} />)
+  await userEvent.click(screen.getByRole('button', { name: '清除搜索' }))
   expect(clear).toHaveBeenCalledOnce()
   expect(document.activeElement).toBe(screen.getByRole('searchbox'))
 })

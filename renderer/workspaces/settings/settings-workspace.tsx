@@ -53,7 +53,6 @@ export function SettingsWorkspace() {
           value={query}
           onChange={(next) => setTyped({ query: next, lang })}
           onClear={() => setTyped({ query: '', lang })}
-          clearLabel={t('settings.search.clear')}
           endContent={query === '' && searchKey !== null && <Kbd keys={searchKey} />}
         />
       }

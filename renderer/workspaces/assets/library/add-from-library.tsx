@@ -144,7 +144,6 @@ function AddFromLibraryDialog({ project, assets, onAdded, onClose }: AddFromLibr
         label={t('assets.toolbar.search')}
         placeholder={t('assets.toolbar.search')}
         value={library.query}
-        clearLabel={t('assets.toolbar.clearSearch')}
         onChange={library.setQuery}
         onClear={() => library.setQuery('')}
         hasAutoFocus

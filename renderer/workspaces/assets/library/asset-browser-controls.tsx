@@ -86,7 +86,6 @@ export function AssetToolbar({
         label={t('assets.toolbar.search')}
         placeholder={t('assets.toolbar.search')}
         value={query}
-        clearLabel={t('assets.toolbar.clearSearch')}
         onChange={onQueryChange}
         onClear={() => onQueryChange('')}
         wrapClassName="min-w-40 flex-1"

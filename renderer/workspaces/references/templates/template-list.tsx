@@ -17,7 +17,6 @@ export function TemplateFilters() {
         value={text}
         onChange={setText}
         onClear={() => setText('')}
-        clearLabel={t('common.close')}
         maxLength={300}
         wrapClassName="grow"
       />

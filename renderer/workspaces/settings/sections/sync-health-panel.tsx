@@ -9,7 +9,9 @@ export function SyncHealthPanel() {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
   const { snapshot, refresh, retry } = useSyncHealthStore()
-  useEffect(() => void refresh({ refreshResources: true }), [refresh])
+  const isChecked = snapshot?.state === 'checked'
+  // A sync that ends while somebody looks has taken room.
+  useEffect(() => void refresh({ refreshResources: true }), [refresh, isChecked])
   if (!snapshot?.syncActive) return null
   const { failures, state, checkedAt, storage } = snapshot
   const reasons = [...new Set(failures.map(({ reason }) => reason))]

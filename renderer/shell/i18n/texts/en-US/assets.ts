@@ -33,7 +33,6 @@ export const assets = {
   'assets.sort.importance': 'Importance',
   'assets.sort.mentions': 'Appearances',
   'assets.toolbar.search': 'Search names, core settings and tags',
-  'assets.toolbar.clearSearch': 'Clear the search',
   'assets.toolbar.sort': 'Sort by',
   'assets.toolbar.switchDesc': 'Sort descending',
   'assets.toolbar.switchAsc': 'Sort ascending',

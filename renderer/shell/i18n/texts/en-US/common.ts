@@ -6,6 +6,7 @@ export const common = {
   'app.crash.reload': 'Reload',
   'common.loading': 'Loading…',
   'common.close': 'Close',
+  'common.clearSearch': 'Clear the search',
   'common.cancel': 'Cancel',
   'common.copy': 'Copy',
   'common.copied': 'Copied',

@@ -4,7 +4,6 @@ export const settings = {
   'settings.title': 'Settings',
   'settings.tab.general': 'General',
   'settings.search.label': 'Search Settings',
-  'settings.search.clear': 'Clear search',
   'settings.search.empty': 'Nothing matches “{query}”.',
   'settings.search.scopedLabel': '{label} ({scope})',
   'settings.theme': 'Appearance',

@@ -33,7 +33,6 @@ export const assets = {
   'assets.sort.importance': '重要度',
   'assets.sort.mentions': '登場回数',
   'assets.toolbar.search': '名前、内容、タグを検索',
-  'assets.toolbar.clearSearch': '検索をクリア',
   'assets.toolbar.sort': '並べ替え',
   'assets.toolbar.switchDesc': '降順にする',
   'assets.toolbar.switchAsc': '昇順にする',

@@ -6,6 +6,7 @@ export const common = {
   'app.crash.reload': '再読み込み',
   'common.loading': '読み込み中…',
   'common.close': '閉じる',
+  'common.clearSearch': '検索をクリア',
   'common.cancel': 'キャンセル',
   'common.copy': 'コピー',
   'common.copied': 'コピーしました',

@@ -4,7 +4,6 @@ export const settings = {
   'settings.title': '設定',
   'settings.tab.general': '一般',
   'settings.search.label': '設定を検索',
-  'settings.search.clear': '検索をクリア',
   'settings.search.empty': '「{query}」は見つかりませんでした。',
   'settings.search.scopedLabel': '{label}（{scope}）',
   'settings.theme': '外観',

@@ -33,7 +33,6 @@ export const assets = {
   'assets.sort.importance': '중요도',
   'assets.sort.mentions': '등장 횟수',
   'assets.toolbar.search': '이름, 내용, 태그 검색',
-  'assets.toolbar.clearSearch': '검색어 지우기',
   'assets.toolbar.sort': '정렬 기준',
   'assets.toolbar.switchDesc': '내림차순으로',
   'assets.toolbar.switchAsc': '오름차순으로',

@@ -6,6 +6,7 @@ export const common = {
   'app.crash.reload': '다시 불러오기',
   'common.loading': '불러오는 중…',
   'common.close': '닫기',
+  'common.clearSearch': '검색어 지우기',
   'common.cancel': '취소',
   'common.copy': '복사',
   'common.copied': '복사함',

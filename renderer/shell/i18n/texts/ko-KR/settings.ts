@@ -4,7 +4,6 @@ export const settings = {
   'settings.title': '설정',
   'settings.tab.general': '일반',
   'settings.search.label': '설정 검색',
-  'settings.search.clear': '검색 지우기',
   'settings.search.empty': '‘{query}’에 맞는 설정이 없습니다.',
   'settings.search.scopedLabel': '{label}({scope})',
   'settings.theme': '화면 모드',

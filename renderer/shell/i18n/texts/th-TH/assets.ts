@@ -32,7 +32,6 @@ export const assets = {
   'assets.sort.importance': 'ความสำคัญ',
   'assets.sort.mentions': 'จำนวนครั้งที่ปรากฏ',
   'assets.toolbar.search': 'ค้นหาชื่อ ข้อมูลหลัก หรือแท็ก',
-  'assets.toolbar.clearSearch': 'ล้างการค้นหา',
   'assets.toolbar.sort': 'เรียงตาม',
   'assets.toolbar.switchDesc': 'เรียงจากมากไปน้อย',
   'assets.toolbar.switchAsc': 'เรียงจากน้อยไปมาก',

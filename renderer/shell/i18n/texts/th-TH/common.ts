@@ -6,6 +6,7 @@ export const common = {
   'app.crash.reload': 'โหลดใหม่',
   'common.loading': 'กำลังโหลด',
   'common.close': 'ปิด',
+  'common.clearSearch': 'ล้างการค้นหา',
   'common.cancel': 'ยกเลิก',
   'common.copy': 'คัดลอก',
   'common.copied': 'คัดลอกแล้ว',

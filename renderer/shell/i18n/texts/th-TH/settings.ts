@@ -4,7 +4,6 @@ export const settings = {
   'settings.title': 'การตั้งค่า',
   'settings.tab.general': 'ทั่วไป',
   'settings.search.label': 'ค้นหาการตั้งค่า',
-  'settings.search.clear': 'ล้างการค้นหา',
   'settings.search.empty': 'ไม่พบ “{query}”',
   'settings.search.scopedLabel': '{label} ({scope})',
   'settings.theme': 'ลักษณะหน้าจอ',

@@ -33,7 +33,6 @@ export const assets = {
   'assets.sort.importance': 'Mức quan trọng',
   'assets.sort.mentions': 'Số lần xuất hiện',
   'assets.toolbar.search': 'Tìm tên, thiết lập hoặc thẻ',
-  'assets.toolbar.clearSearch': 'Xóa nội dung tìm',
   'assets.toolbar.sort': 'Sắp xếp theo',
   'assets.toolbar.switchDesc': 'Sắp xếp giảm dần',
   'assets.toolbar.switchAsc': 'Sắp xếp tăng dần',

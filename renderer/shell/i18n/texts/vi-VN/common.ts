@@ -6,6 +6,7 @@ export const common = {
   'app.crash.reload': 'Tải lại',
   'common.loading': 'Đang tải…',
   'common.close': 'Đóng',
+  'common.clearSearch': 'Xóa nội dung tìm',
   'common.cancel': 'Hủy',
   'common.copy': 'Sao chép',
   'common.copied': 'Đã sao chép',

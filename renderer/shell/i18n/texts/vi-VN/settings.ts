@@ -4,7 +4,6 @@ export const settings = {
   'settings.title': 'Cài đặt',
   'settings.tab.general': 'Chung',
   'settings.search.label': 'Tìm trong Cài đặt',
-  'settings.search.clear': 'Xóa tìm kiếm',
   'settings.search.empty': 'Không tìm thấy “{query}”.',
   'settings.search.scopedLabel': '{label} ({scope})',
   'settings.theme': 'Giao diện',

@@ -30,7 +30,6 @@ export const assets = {
   'assets.sort.importance': '重要度',
   'assets.sort.mentions': '出场次数',
   'assets.toolbar.search': '搜索名称、设定或标签',
-  'assets.toolbar.clearSearch': '清除搜索',
   'assets.toolbar.sort': '排序方式',
   'assets.toolbar.switchDesc': '改为降序',
   'assets.toolbar.switchAsc': '改为升序',

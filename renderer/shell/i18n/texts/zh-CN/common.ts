@@ -4,6 +4,7 @@ export const common = {
   'app.crash.reload': '重新加载',
   'common.loading': '加载中…',
   'common.close': '关闭',
+  'common.clearSearch': '清除搜索',
   'common.cancel': '取消',
   'common.copy': '复制',
   'common.copied': '已复制',

@@ -2,7 +2,6 @@ export const settings = {
   'settings.title': '设置',
   'settings.tab.general': '通用',
   'settings.search.label': '搜索设置',
-  'settings.search.clear': '清除搜索',
   'settings.search.empty': '没有找到「{query}」。',
   'settings.search.scopedLabel': '{label}（{scope}）',
   'settings.theme': '外观',
