@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
 import type { AssistantTurn, ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { cn } from '../../shell/index.ts'
 import { EndOfRun } from '../attention/index.ts'
 import { RunContext, ToolActionContext } from '../cards/index.ts'
 import { AssistantTurnArtifactLinks, OpenArtifactButton, PlannedWriting } from '../links/index.ts'
@@ -44,7 +45,11 @@ export const RunBlock = memo(function RunBlock({
       </RunContext>
       {turn.end && (
         <EndOfRun
-          className={turn.end.status === 'error' ? 'mb-2' : 'not-first:-mt-2'}
+          className={cn(
+            turn.end.status === 'error' ? 'mb-2' : 'not-first:-mt-2',
+            // As far from the next question as an answer with its actions.
+            !text && !isLatest && 'mb-7',
+          )}
           run={run}
           isUnseen={isUnseen}
         >

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Badge, List, ListItem, Text } from '../../kit/index.ts'
+import { cn } from '../cn.ts'
 import { AppleIcon, GoogleIcon } from './provider-icons.tsx'
 
 interface LinkedLoginMethod {
@@ -27,10 +28,11 @@ export function LinkedLoginMethods({
   className,
 }: LinkedLoginMethodsProps) {
   return (
-    <List hasDividers className={className}>
+    <List hasDividers className={cn('border-b-0', className)}>
       {methods.map(({ provider, label, description, linked, action }) => (
         <ListItem
           key={provider}
+          className="px-0"
           startContent={
             <span
               aria-hidden="true"

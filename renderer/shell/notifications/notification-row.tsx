@@ -26,13 +26,15 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
   const { kind, display, attention, occurredAt, count } = item
   const isUnread = item.readAt === null && attention !== 'silent'
   // What the title or the last line says is not said twice.
+  const context = display.context ?? (isAboutProgram(kind) ? null : t(`notifications.kind.${kind}`))
   const facts = [
-    display.context ?? (isAboutProgram(kind) ? null : t(`notifications.kind.${kind}`)),
     display.sourceAt !== null &&
       t('notifications.batchStarted', { time: formatNotificationTime(display.sourceAt, lang) }),
     !(attention === 'action' && item.outcome === 'waiting_user') &&
       t(outcomeKeys[item.outcome] ?? 'notifications.updated', { count }),
   ]
+    .filter(Boolean)
+    .join(' · ')
   return (
     <ListItem
       data-notification-id={item.id}
@@ -50,8 +52,15 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
             {titleOf(item)}
           </Text>
           {/* Gives way before the title does. */}
-          <span className="min-w-0 shrink-9999 grow truncate text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
-            {facts.filter(Boolean).join(' · ')}
+          <span className="flex min-w-0 shrink-9999 grow gap-1 text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
+            {/* Where it was gives way before what has happened. */}
+            {context && (
+              <span className="min-w-0 shrink-9999 truncate">
+                {context}
+                {facts && ' ·'}
+              </span>
+            )}{' '}
+            <span className="min-w-0 truncate">{facts}</span>
           </span>
           {attention === 'action' && (
             <span className="shrink-0 text-(length:--text-supporting-size) text-(--color-text-warning)">

@@ -28,11 +28,7 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
   })
   const orders = countChapters(edits)
   return (
-    <ol
-      ref={listRef}
-      lang={language}
-      className="ms-[calc(-1*var(--container-padding-inline-start))] me-[calc(-1*var(--container-padding-inline-end))] mt-2 border-t border-(--color-border)"
-    >
+    <ol ref={listRef} lang={language} className="edge-to-edge mt-2 border-t border-(--color-border)">
       {parts.flatMap(({ from, to, isDrawn }) =>
         isDrawn ? (
           chapters.slice(from, to).map((chapter, offset) => {

@@ -117,10 +117,7 @@ function Chapters({ chapters }: Pick<ReferencePreview, 'chapters'>) {
     rowHeight: ROW_HEIGHT,
   })
   return (
-    <ol
-      ref={listRef}
-      className="ms-[calc(-1*var(--container-padding-inline-start))] me-[calc(-1*var(--container-padding-inline-end))] mt-2 border-t border-(--color-border)"
-    >
+    <ol ref={listRef} className="edge-to-edge mt-2 border-t border-(--color-border)">
       {parts.flatMap(({ from, to, isDrawn }) =>
         isDrawn ? (
           chapters.slice(from, to).map(({ ordinal, title, charCount, excerpt }) => (

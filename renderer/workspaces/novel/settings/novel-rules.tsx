@@ -69,7 +69,8 @@ export function NovelRules({ project: { id: projectId, language } }: { project: 
       {rules !== undefined &&
         !isWriting &&
         (rules.trim() ? (
-          <div lang={language} className="wrap-anywhere select-text">
+          // Whoever writes one rule on each line finds them so.
+          <div lang={language} className="wrap-anywhere select-text [&_p]:whitespace-pre-line">
             <Markdown content={rules} />
           </div>
         ) : (

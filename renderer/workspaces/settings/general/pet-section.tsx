@@ -124,6 +124,7 @@ export function ResetPetPosition() {
       size="sm"
       label={t('pets.resetPosition')}
       onClick={() => patch({ position: null })}
+      className="-me-2.5"
     />
   )
 }

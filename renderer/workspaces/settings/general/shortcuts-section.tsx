@@ -2,6 +2,7 @@ import { RotateCcw } from 'lucide-react'
 import { Fragment, type KeyboardEvent, useState } from 'react'
 import { Button, isImeKeyEvent, Kbd } from '../../../kit/index.ts'
 import {
+  cn,
   COMMAND_DEFAULTS,
   COMMAND_SCOPES,
   COMMANDS,
@@ -87,7 +88,7 @@ function CommandRow({ command, isRecording, onRecord }: CommandRowProps) {
           chord !== null && chord === standard && hostOverlapNoteKey ? t(hostOverlapNoteKey) : undefined
         }
         control={
-          <div className="flex items-center gap-1">
+          <div className={cn('flex items-center gap-1', !isRecording && '-me-2.5')}>
             {isRecording && chord !== null && (
               <Button
                 variant="ghost"
