@@ -71,6 +71,13 @@ test('the volume that is being written is open, and a search shows what it finds
   expect(rows()).toEqual(['Lost letter', 'Ebb2', 'Flood1', 'Harbour'])
 })
 
+test('a new chapter is not hidden by what was searched for before', () => {
+  render(tree('Harbour'))
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'LAMP' } })
+  fireEvent.click(screen.getByRole('button', { name: '新章节' }))
+  expect(rows()).toEqual(['Lost letter', 'Ebb2', 'Flood1', 'Harbour'])
+})
+
 test('for the Tab key the list is one stop; the other keys lead through its rows', () => {
   render(tree('Harbour'))
   const stops = () =>

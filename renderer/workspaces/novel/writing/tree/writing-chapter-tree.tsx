@@ -42,6 +42,11 @@ export function WritingChapterTree({
     // What was found begins at the top.
     if (rows.current) rows.current.scrollTop = 0
   }
+  /** What is new was not searched for, and would be missing from the list. */
+  const createWith = (create: () => void) => () => {
+    search('')
+    create()
+  }
   return (
     <nav
       aria-label={t('editor.tree.label')}
@@ -82,14 +87,14 @@ export function WritingChapterTree({
           size="sm"
           icon={Plus}
           label={t('editor.tree.newChapter')}
-          onClick={onCreateChapter}
+          onClick={createWith(onCreateChapter)}
         />
         <Button
           variant="ghost"
           size="sm"
           icon={FolderPlus}
           label={t('editor.tree.newVolume')}
-          onClick={onCreateVolume}
+          onClick={createWith(onCreateVolume)}
         />
       </div>
       {/* The bar of the list stands on its far side: on the near one the chosen row touches the paper. */}
