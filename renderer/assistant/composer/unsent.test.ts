@@ -60,6 +60,9 @@ test('what may be pasted from a book that is taken apart is kept by the page alo
   const pasted = text(`/deconstruct ${passage}`)
   page.keepUnsent('d', text('/deconstruct The tide'))
   page.keepUnsent('d', pasted)
+  const [sourceId, revisionId] = [crypto.randomUUID(), crypto.randomUUID()]
+  const book = { type: 'research_source', sourceId, revisionId, label: 'Ferry' } as const
+  page.keepUnsent('about', [{ kind: 'tag', ref: book }, ...text(passage)])
   answers.noteBook('begun')
   page.keepUnsent('begun', text(passage))
   answers.keepUnsent('begun', 'How does it end?', passage)

@@ -138,10 +138,14 @@ function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
   const parts = [...unsent.onItsWay, ...unsent.written]
   const isPassage =
-    (hasBook(sessionId) || takesBookApart(parts)) && mayBePassage(serializeComposerParts(parts))
+    (hasBook(sessionId) || takesBookApart(parts) || parts.some(isBook)) &&
+    mayBePassage(serializeComposerParts(parts))
   if (parts.length > 0 && !isPassage) keepUnsaved(unsentTextKey(sessionId), unsent)
   else dropUnsaved(unsentTextKey(sessionId))
 }
+
+const isBook = (part: ComposerPart): boolean =>
+  part.kind === 'tag' && (part.ref.type === 'research_source' || part.ref.type === 'deconstruction')
 
 function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {
   return parts.length > 0 && written.length > 0
