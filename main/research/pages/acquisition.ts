@@ -40,15 +40,17 @@ interface PlacedPage {
   id: string
   requested: string
   found: string
+  wasRead: number
 }
 
 const listPages = (connection: Connection, taskId: string): PlacedPage[] =>
   connection
     .prepare(
-      `SELECT id, original_url AS requested, coalesce(actual_url, original_url) AS found
-       FROM deconstruction_acquired_chapters WHERE task_id = ?`,
+      `SELECT id, original_url AS requested, coalesce(actual_url, original_url) AS found,
+         id IN (SELECT chapter_id FROM research_read_spans WHERE task_id = @taskId) AS wasRead
+       FROM deconstruction_acquired_chapters WHERE task_id = @taskId`,
     )
-    .all(taskId) as PlacedPage[]
+    .all({ taskId }) as PlacedPage[]
 
 /**
  * Gives a page its place among those that were read, and answers its id. Where its text is another one than before, nothing
@@ -91,10 +93,10 @@ export function placePage(
   return row.id
 }
 
-/** A page that can't be read again supports no report: what was read of it counts no longer. */
+/** A page that can't be read again supports no report: what was read of it counts no longer. One yet to be read stays so. */
 export function dropPage(connection: Connection, taskId: string, url: string): void {
-  for (const { id, requested, found } of listPages(connection, taskId)) {
-    if (isSameAddress(requested, url) || isSameAddress(found, url)) skipPage(connection, id)
+  for (const { id, requested, found, wasRead } of listPages(connection, taskId)) {
+    if (wasRead && (isSameAddress(requested, url) || isSameAddress(found, url))) skipPage(connection, id)
   }
 }
 

@@ -15,7 +15,6 @@ import {
   findDelegatedReading,
   isMainResearchScope,
   listUnfinishedTasks,
-  readResearchWorkspace,
   recordResearchReadSpan,
   type ResearchAuthority,
   type ResearchWorkspace,
@@ -54,13 +53,12 @@ export async function recordReadPage(
   })
 }
 
-/** The page could not be read this time. */
+/** The page could not be read this time. It may belong to a book that this run has not gone on with yet. */
 export async function forgetReadPage(scope: ToolScope, url: string): Promise<void> {
   await enqueueToolObservation(scope, (connection) => {
-    const workspace = isMainResearchScope(scope) ? readResearchWorkspace(connection, scope) : null
-    const own = workspace && isOnWeb(workspace) ? workspace.authority : undefined
-    const authority = own ?? findDelegatedReading(connection, scope.sessionId)
-    if (authority) dropPage(connection, authority.taskId, url)
+    const delegated = findDelegatedReading(connection, scope.sessionId)
+    const books = delegated ? [delegated] : listUnfinishedTasks(connection, scope.sessionId)
+    for (const { taskId } of books) dropPage(connection, taskId, url)
   })
 }
 

@@ -63,7 +63,7 @@ const workspaceOf = (
 })
 
 /** The task that this run works on; of several the one that is still open. */
-export function readResearchWorkspace(connection: Connection, scope: Scope): ResearchWorkspace | null {
+function readResearchWorkspace(connection: Connection, scope: Scope): ResearchWorkspace | null {
   const runId = requireMainResearchRun(scope)
   const task = connection
     .prepare(`${LIVE_TASKS} AND o.run_id = @runId ORDER BY isFinished, ${NEWEST_FIRST} LIMIT 1`)

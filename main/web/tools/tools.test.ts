@@ -240,13 +240,13 @@ test('a page that leads elsewhere or is gone blocks no report, and lost texts ar
   moved.set('https://tides.com/2', 'https://tides.com/3')
   await talk.send(
     'Go on',
-    report({ action: 'publish' }),
+    report({ action: 'inspect' }),
     read('http://tides.com/1', 'https://tides.com/2'),
     report({ action: 'publish' }),
     { text: ['Done.'] },
   )
   expect(await talk.settled()).toBe('completed')
-  const asked = talk.toolAnswers().find((answer) => answer.includes('READ_AGAIN'))
+  const asked = talk.toolAnswers().find((answer) => answer.includes('readAgainBeforePublishing'))
   for (const address of ['http://tides.com/1', 'https://tides.com/2']) expect(asked).toContain(address)
   expect(talk.results().at(-1)).toMatchObject({ status: 'committed' })
   const [made] = talk.database.read(readPersonalReports)
@@ -394,16 +394,21 @@ test('a book on the web that an earlier version has half read goes on where its 
       ],
     })
   })
-  browserThatSees(() => '<title>Flood</title><p>The widow counted her seventeen keys.')
+  let words = ''
+  browserThatSees(() => `<title>Flood</title><p>${words}`)
   await talk.send(
     'Read your research notes on “Tide” and go on with the book.',
-    { calls: [{ name: 'read_document', args: { kind: 'research-notes', name: 'Tide' } }] },
+    { calls: fetch({ urls: ['https://tides.com/2'] }) },
+    () => {
+      words = 'The widow counted her seventeen keys.'
+      return callOf('read_document', { kind: 'research-notes', name: 'Tide' })
+    },
     { calls: [{ name: 'read_skill', args: { names: ['deconstruct'] } }] },
     { calls: fetch({ urls: ['https://tides.com/2'] }) },
     { text: ['Done.'] },
   )
   expect(await talk.settled()).toBe('completed')
-  const [notes, , page] = talk.toolAnswers()
+  const [, notes, , page] = talk.toolAnswers()
   expect(notes).toContain('web_fetch')
   expect(notes).toMatch(
     /Read last:\W+nEbb: https:\/\/tides.com\/1\W+n\W+nNot read yet:\W+nFlood: https:\/\/tides.com\/2/,
