@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log, messageField } from '../conversation.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const talk = new Conversation()
 beforeAll(async () => {
@@ -146,7 +147,13 @@ test('a novel whose making a crash has caught is there once, and whole, when its
     await page.getByRole('link', { name: /A craft nobody wants/ }).click()
     await page.getByRole('button', { name: 'Write a new novel' }).click()
     const dialog = page.getByRole('dialog', { name: 'Write a new novel' })
-    await dialog.getByRole('textbox', { name: 'Title' }).fill('Hubs')
+    const title = dialog.getByRole('textbox', { name: 'Title' })
+    if ((await novels()).includes('Hubs') && (await title.inputValue()) !== 'Hubs') {
+      // The answer came before the crash and has ended the form: pressed again, it would rightly make another novel.
+      await page.reload()
+      return openWritingRoom(page, 'Hubs')
+    }
+    await title.fill('Hubs')
     await dialog.getByRole('button', { name: 'Create', exact: true }).click()
   }
   await create()
