@@ -1,11 +1,14 @@
 import { Globe, Pin } from 'lucide-react'
 import type { AiAssistantSession, AiAssistantSessionGroup } from '../../../shared/assistant/index.ts'
 import { Heading, Icon } from '../../kit/index.ts'
-import { cn, ErrorState, useTranslation } from '../../shell/index.ts'
+import { cn, ErrorState, InlineMarkdown, useTranslation } from '../../shell/index.ts'
 import { SessionAttention } from '../attention/attention-dot.tsx'
 import { type SessionActions, SessionMenu } from './session-menu.tsx'
 import { formatSessionTime } from './time-stamp.ts'
 import { useSessionGroups } from './use-session-groups.ts'
+
+/** No more of a summary can be seen in a row. */
+const LONGEST_LINE = 200
 
 interface AiAssistantSessionHistoryProps extends SessionActions {
   activeSessionId: string | null
@@ -80,10 +83,15 @@ function SessionGroup({
                     <span className="min-w-0 truncate">{session.title}</span>
                     <SessionAttention sessionId={session.id} />
                   </span>
-                  <span className="block truncate text-(length:--text-supporting-size) leading-4 font-normal text-(--color-text-secondary)">
-                    {session.latestSummary ??
-                      session.lastWords ??
-                      t('ai.assistant.sessionHistory.noMessages')}
+                  <span className="block truncate text-(length:--text-supporting-size) leading-4 font-normal text-(--color-text-secondary) [&_span]:font-normal">
+                    <InlineMarkdown
+                      hasLinks={false}
+                      content={(
+                        session.latestSummary ??
+                        session.lastWords ??
+                        t('ai.assistant.sessionHistory.noMessages')
+                      ).slice(0, LONGEST_LINE)}
+                    />
                   </span>
                 </span>
                 {session.pinnedAt !== null && (

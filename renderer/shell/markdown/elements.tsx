@@ -137,3 +137,10 @@ export const inlineMarkdownComponents: Components = {
   img: PictureLink,
   code: styled('code', `${CODE} wrap-anywhere`),
 }
+
+/** The same on something that is pressed as a whole, where a link can't stand. */
+export const linklessMarkdownComponents: Components = {
+  ...inlineMarkdownComponents,
+  a: ({ children }) => children,
+  img: ({ alt }) => alt,
+}

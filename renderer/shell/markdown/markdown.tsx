@@ -4,7 +4,7 @@ import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { hasDefinitions, nextMarkdownBlocks, NO_BLOCKS } from './blocks.ts'
-import { inlineMarkdownComponents, markdownComponents } from './elements.tsx'
+import { inlineMarkdownComponents, linklessMarkdownComponents, markdownComponents } from './elements.tsx'
 
 const PLUGINS = [remarkGfm, remarkCjkFriendly]
 
@@ -38,8 +38,13 @@ export const Markdown = memo(function Markdown({ content, components, transforms
 })
 
 /** For labels and answers: the same signs, and no second line. */
-export function InlineMarkdown({ content }: { content: string }) {
-  return <Markdown content={content} components={inlineMarkdownComponents} />
+export function InlineMarkdown({ content, hasLinks = true }: { content: string; hasLinks?: boolean }) {
+  return (
+    <Markdown
+      content={content}
+      components={hasLinks ? inlineMarkdownComponents : linklessMarkdownComponents}
+    />
+  )
 }
 
 interface GrowingMarkdownProps extends Pick<MarkdownProps, 'content' | 'idPrefix'> {
