@@ -4,6 +4,7 @@ import {
   bodyOf,
   insertNodes,
   isWhole,
+  nodesOf,
   readBody,
   type SerializedNode,
 } from '../../../../shared/document/index.ts'
@@ -158,4 +159,20 @@ describe('an assistant that continues a chapter', () => {
     expect(plainText).toContain('Earlier.')
     expect(plainText).toContain('Later.')
   })
+})
+
+test('what an author brings back by undoing stays behind the words that were changed in front of it', () => {
+  const doc = documentOf(stateOf(paragraph(text('Ebb and flood'))))
+  const body = bodyOf(doc)
+  const history = new Y.UndoManager(body, { trackedOrigins: new Set(['author']) })
+  const [line] = nodesOf(body)
+  if (line?.kind !== 'block') throw new Error('There is no line')
+  doc.transact(() => line.block.delete('_Ebb'.length, ' and flood'.length), 'author')
+  const state = Y.encodeStateAsUpdate(doc)
+  Y.applyUpdate(
+    doc,
+    applyProseDelta(state, (copy) => replaceProse(copy, 'Low tide')),
+  )
+  history.undo()
+  expect(outline(doc)).toEqual(['Low tide and flood'])
 })

@@ -209,8 +209,10 @@ function rewriteBlock({ block, text }: WritableBlock, line: string): void {
     return
   }
   const position = run.position + start - run.offset
-  if (end > start) block.delete(position, end - start)
+  // The new words come first, or they would stand behind all that was deleted there before: whoever brings that back by
+  // undoing would find it in front of them.
   if (inserted !== '') block.insert(position, inserted)
+  if (end > start) block.delete(position + inserted.length, end - start)
 }
 
 /** Where each run of plain characters stands, in the block and in its text. */
