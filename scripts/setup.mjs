@@ -335,8 +335,8 @@ const QUIET = { stdio: ['ignore', 'pipe', 'pipe'], encoding: 'utf8', maxBuffer: 
 
 export function run(program, args, options = {}) {
   hasRun = true
-  const windowsScript = process.platform === 'win32' && program === 'npm'
-  const result = spawnSync(windowsScript ? 'npm.cmd' : program, args, {
+  const windowsScript = process.platform === 'win32' && ['npm', 'npx'].includes(program)
+  const result = spawnSync(windowsScript ? `${program}.cmd` : program, args, {
     cwd: root,
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: windowsScript,
