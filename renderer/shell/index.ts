@@ -236,7 +236,6 @@ export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nu
 export { HostedBatch, useHostedBatch, useProjectHostedBatch } from './hosted-batches/late-batch.tsx'
 export { useBatchSummary } from './hosted-batches/use-batch-summary.ts'
 export { hush, onHush } from './voice/hush.ts'
-export { isDictating } from './voice/use-voice-input.ts'
 export { VoiceMic } from './voice/voice-mic.tsx'
 export {
   type CandidateBatch,

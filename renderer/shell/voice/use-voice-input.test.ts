@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VoiceState } from '../../../shared/voice/voice-state.ts'
 import { registerEditorSave } from '../account/editor-saves.ts'
 import { useSaveBeforeClosing } from '../closing/use-save-before-closing.ts'
+import { hush } from './hush.ts'
 import { useVoiceInput } from './use-voice-input.ts'
 
 type Transcript = { text: string; final: boolean }
@@ -64,10 +65,13 @@ test.each([
   expect(written).toEqual(['The tide came.', 'It took'])
 })
 
-test('it ends when another window begins to read aloud', async () => {
+test.each([
+  ['another', () => new BroadcastChannel('quillVane_hush').postMessage(null)],
+  ['its own', hush],
+])('it ends when %s window begins to read aloud', async (_, begin) => {
   await dictate()
   expect(main.stop).not.toHaveBeenCalled()
-  new BroadcastChannel('quillVane_hush').postMessage(null)
+  begin()
   await expect.poll(() => main.stop).toHaveBeenCalledTimes(1)
 })
 

@@ -36,8 +36,6 @@ export function voiceReducer(dictation: Dictation, event: DictationEvent): Dicta
 let owner: symbol | undefined
 let stopping: Promise<unknown> | undefined
 
-export const isDictating = (): boolean => owner !== undefined
-
 async function stopOwnedCapture(token: symbol): Promise<void> {
   if (!stopping && owner !== token) return
   stopping ??= quillVane.voice.stop().finally(() => {

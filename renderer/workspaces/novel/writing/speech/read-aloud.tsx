@@ -11,14 +11,7 @@ import {
   DropdownMenuRadioItem,
   Popover,
 } from '../../../../kit/index.ts'
-import {
-  accountStorage,
-  hush,
-  isDictating,
-  onHush,
-  quillVane,
-  useTranslation,
-} from '../../../../shell/index.ts'
+import { accountStorage, hush, onHush, quillVane, useTranslation } from '../../../../shell/index.ts'
 import { buildLanguageAwareTtsQueue } from './segments.ts'
 import { createTtsController, RATES, type TtsState } from './tts-controller.ts'
 import { awaitVoices, languageWithoutVoice, pageSpeech, selectPreferredVoice, voicesFor } from './voices.ts'
@@ -49,7 +42,7 @@ export function ReadAloud({ language, editorRef }: ReadAloudProps) {
 
   const start = async () => {
     const text = editorRef.current?.getReadingText()
-    if (!text || isDictating()) return
+    if (!text) return
     hush()
     setHasRead(false)
     await reader.start(async () => {
