@@ -76,3 +76,23 @@ test('whoever has typed in the chapter hears of it before a version is paid for'
   await form.getByText('The chapter has been changed since.').waitFor()
   expect(talk.server.requests).toHaveLength(before)
 })
+
+test('another version takes the place of one that waits for its author, and the assistant goes on', async () => {
+  const { page } = talk
+  const read = { calls: [{ name: 'read_document', args: { kind: 'chapter', name: 'Ebb' } }] }
+  await talk.send('Write it anew', read, write('Fog came.'))
+  const card = log(page).getByRole('group', { name: 'Waiting for your approval: Ebb' })
+  await card.getByRole('button', { name: 'See more versions' }).click()
+  talk.answers = [write('The sun came.')]
+  const form = page.getByRole('dialog', { name: 'See more versions' })
+  await form.getByRole('button', { name: 'Write', exact: true }).click()
+  await versions()
+    .getByRole('radio', { name: /^Second/ })
+    .click()
+  await versions().getByText('The sun came.').waitFor()
+  expect(await prose()).not.toContain('came')
+  await versions().getByRole('button', { name: 'Use this version' }).click()
+  await card.waitFor({ state: 'detached' })
+  await expect.poll(prose).toBe('The sun came.')
+  await expect.poll(() => log(page).getByText('Fine.').count()).toBe(2)
+})

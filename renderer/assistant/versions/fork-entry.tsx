@@ -10,7 +10,7 @@ import { useRunIdentity } from '../cards/decisions/index.ts'
 import { useOpenArtifact } from '../dock/use-open-artifact.ts'
 import { FORK_KIND, forkAnchorKey, openFork } from './turn-fork-store.ts'
 
-/** Under a chapter that the assistant has written: the way to other versions of it. */
+/** Beside a chapter that the assistant has written, or would write: the way to other versions of it. */
 export function ForkEntryRow({ item }: { item: ToolItem }) {
   const run = useRunIdentity()
   const { toolInstanceId } = item
@@ -19,13 +19,10 @@ export function ForkEntryRow({ item }: { item: ToolItem }) {
 }
 
 function forkEntryShapeAllows({ toolName, state, resultPreview }: ToolItem): boolean {
+  if (!toolRow(toolName)?.forkable) return false
+  if (state === 'approval_required') return true
   const { status, kind } = parsedRecord(resultPreview)
-  return (
-    state === 'completed' &&
-    toolRow(toolName)?.forkable === true &&
-    status === 'committed' &&
-    kind === 'chapter'
-  )
+  return state === 'completed' && status === 'committed' && kind === 'chapter'
 }
 
 function ForkEntry({ address }: { address: ForkAddress }) {

@@ -610,7 +610,7 @@ export const en: Articles = [
           'Read the plan. Press {ai.assistant.approval.approve}, or {ai.assistant.approval.reject} and say what should be different.',
           'Then it shows the text. Nothing stands in the chapter before you approve that, too.',
           'To take the text back, open its line in the conversation and press {ai.assistant.continuation.undoWrite}.',
-          'Beside it, {ai.assistant.fork.entry} has the chapter written once or twice more, by other models, too. Compare them, and press {editor.rewrite.accept} for the one that you want. Undo brings back the one before. Versions can be written until you close the program or change the chapter.',
+          'Beside it, and on the card while the text waits for you, {ai.assistant.fork.entry} has the chapter written once or twice more, by other models, too. Compare them, and press {editor.rewrite.accept} for the one that you want. Undo brings back the one before. Versions can be written until you close the program or change the chapter.',
         ],
         tips: 'If you write in the chapter while the assistant waits, your words stay. It proposes its change anew only where you have changed the same passage, or where it would replace the whole text. What stood there before is also among the earlier versions of the chapter.',
       },

@@ -576,7 +576,7 @@ export const zhCN: Articles = [
           '看它的写作计划。点{ai.assistant.approval.approve}，或者点{ai.assistant.approval.reject}，写明想怎么改。',
           '接着它会给你看正文。正文也要你批准，才会写进章节。',
           '想收回正文，就在对话里点开那一行，再点{ai.assistant.continuation.undoWrite}。',
-          '旁边的{ai.assistant.fork.entry}让这一章再写一两版，也可以请别的模型写。比较以后，在想要的那一版点{editor.rewrite.accept}；撤销就回到换之前的那一版。关闭程序或改动正文以后，就不能再看几版了。',
+          '旁边的{ai.assistant.fork.entry}让这一章再写一两版，也可以请别的模型写；正文还在等你批准时，卡片上也有它。比较以后，在想要的那一版点{editor.rewrite.accept}；撤销就回到换之前的那一版。关闭程序或改动正文以后，就不能再看几版了。',
         ],
         tips: '助手等你决定的时候，你在这一章里写的字都会留下。只有你改了同一处，或者它要替换整章时，它才会重新提出改动。原来的正文也在这一章的历史版本里。',
       },

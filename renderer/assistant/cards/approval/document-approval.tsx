@@ -1,3 +1,4 @@
+import { ForkEntryRow } from '../../versions/fork-entry.tsx'
 import { documentOf, Titled, writeTextsOf } from '../documents/index.ts'
 import { ChangeView, MissingReview, outdated, ProposedChange, useReview } from '../reviews/index.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
@@ -14,7 +15,12 @@ export function DocumentApproval({ children, ...card }: ApprovalCardProps) {
       title={<Titled textKey={writeTextsOf(item.toolName).change} document={documentOf(item)} />}
       canApprove={review?.status === 'ready'}
       change={changeView()}
-      controls={children}
+      controls={
+        <>
+          <ForkEntryRow item={item} />
+          {children}
+        </>
+      }
     />
   )
 

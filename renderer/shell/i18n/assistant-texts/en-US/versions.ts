@@ -4,7 +4,7 @@ export const versions = {
   'ai.assistant.fork.entry': 'See more versions',
   'ai.assistant.fork.title': 'Versions',
   'ai.assistant.fork.count': 'Versions in all',
-  'ai.assistant.fork.entryHint': 'The one that stands in the chapter now is among them.',
+  'ai.assistant.fork.entryHint': 'The one that is already written is among them.',
   'ai.assistant.fork.tryOtherModels': 'Let other models write, too',
   'ai.assistant.fork.start': 'Write',
   'ai.assistant.fork.noWrite': 'The model wrote no prose.',

@@ -4,7 +4,7 @@ export const versions = {
   'ai.assistant.fork.entry': '別案を見る',
   'ai.assistant.fork.title': '別案',
   'ai.assistant.fork.count': '全部で何案',
-  'ai.assistant.fork.entryHint': 'いま章にある案も含みます。',
+  'ai.assistant.fork.entryHint': 'すでに書いてある案も含みます。',
   'ai.assistant.fork.tryOtherModels': 'ほかのモデルにも書かせる',
   'ai.assistant.fork.start': '書き始める',
   'ai.assistant.fork.noWrite': 'モデルは本文を書きませんでした。',

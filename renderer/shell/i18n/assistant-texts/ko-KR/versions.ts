@@ -4,7 +4,7 @@ export const versions = {
   'ai.assistant.fork.entry': '다른 안 보기',
   'ai.assistant.fork.title': '다른 안',
   'ai.assistant.fork.count': '모두 몇 안',
-  'ai.assistant.fork.entryHint': '지금 회차에 있는 안도 포함합니다.',
+  'ai.assistant.fork.entryHint': '이미 쓴 안도 포함합니다.',
   'ai.assistant.fork.tryOtherModels': '다른 모델에도 쓰게 하기',
   'ai.assistant.fork.start': '쓰기 시작',
   'ai.assistant.fork.noWrite': '모델이 본문을 쓰지 않았습니다.',

@@ -4,7 +4,7 @@ export const versions = {
   'ai.assistant.fork.entry': 'ดูฉบับอื่น',
   'ai.assistant.fork.title': 'ฉบับต่าง ๆ',
   'ai.assistant.fork.count': 'จำนวนฉบับทั้งหมด',
-  'ai.assistant.fork.entryHint': 'นับรวมฉบับที่อยู่ในตอนขณะนี้',
+  'ai.assistant.fork.entryHint': 'นับรวมฉบับที่เขียนไว้แล้ว',
   'ai.assistant.fork.tryOtherModels': 'ให้โมเดลอื่นเขียนด้วย',
   'ai.assistant.fork.start': 'เริ่มเขียน',
   'ai.assistant.fork.noWrite': 'โมเดลไม่ได้เขียนเนื้อหา',

@@ -4,7 +4,7 @@ export const versions = {
   'ai.assistant.fork.entry': 'Xem thêm bản khác',
   'ai.assistant.fork.title': 'Các bản',
   'ai.assistant.fork.count': 'Tổng số bản',
-  'ai.assistant.fork.entryHint': 'Tính cả bản đang có trong chương.',
+  'ai.assistant.fork.entryHint': 'Tính cả bản đã viết.',
   'ai.assistant.fork.tryOtherModels': 'Cho mô hình khác cùng viết',
   'ai.assistant.fork.start': 'Bắt đầu viết',
   'ai.assistant.fork.noWrite': 'Mô hình không viết ra chính văn.',

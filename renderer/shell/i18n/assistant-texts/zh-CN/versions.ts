@@ -2,7 +2,7 @@ export const versions = {
   'ai.assistant.fork.entry': '再看几版',
   'ai.assistant.fork.title': '几个版本',
   'ai.assistant.fork.count': '一共几版',
-  'ai.assistant.fork.entryHint': '章节里现在的这一版也算在内。',
+  'ai.assistant.fork.entryHint': '已经写好的这一版也算在内。',
   'ai.assistant.fork.tryOtherModels': '让别的模型也写一版',
   'ai.assistant.fork.start': '开始写',
   'ai.assistant.fork.noWrite': '模型没有写出正文。',
