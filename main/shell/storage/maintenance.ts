@@ -22,9 +22,10 @@ const UNUSED_MS = 5 * 60_000
 const MIN_WRITE_IDLE_MS = 30_000
 const MIN_FREE_BYTES = 16 * 1024 ** 2
 const MIN_FREE_RATIO = 0.1
-/** A save that comes meanwhile waits for the whole batch. */
-const BATCH_PAGES = 2000
+const BATCH_BYTES = 8 * 1024 ** 2
 const BATCH_LIMIT_MS = 60_000
+/** A batch consists of turns, and a save waits for one at most. The flushes at its end come on top. */
+const TURN_MS = 15
 
 /** What the database could give back to the disk. One from before incremental vacuum keeps its size. */
 export function readDatabaseSpace(connection: Connection) {
@@ -41,19 +42,29 @@ export function readDatabaseSpace(connection: Connection) {
 const WORKER_SOURCE = `
   const { parentPort, workerData } = require('node:worker_threads')
   const Database = require(workerData.driver)
-  const connection = new Database(workerData.databasePath, { fileMustExist: true })
-  const free = () => connection.pragma('freelist_count', { simple: true })
-  const before = free()
-  connection.exec('PRAGMA incremental_vacuum(' + workerData.pages + ')')
-  const reclaimedBytes = (before - free()) * connection.pragma('page_size', { simple: true })
-  connection.pragma('wal_checkpoint(PASSIVE)')
-  connection.close()
-  parentPort.postMessage({ ok: true, reclaimedBytes })
+  // The first connection of a thread loads the library.
+  new Database(':memory:').close()
+  parentPort.on('message', () => {
+    const endsAt = performance.now() + workerData.turnMs
+    const connection = new Database(workerData.databasePath, { fileMustExist: true })
+    const free = () => connection.pragma('freelist_count', { simple: true })
+    const before = free()
+    connection.exec('BEGIN IMMEDIATE')
+    do connection.exec('PRAGMA incremental_vacuum(20)')
+    while (free() > 0 && performance.now() < endsAt)
+    connection.exec('COMMIT')
+    const reclaimedBytes = (before - free()) * connection.pragma('page_size', { simple: true })
+    connection.pragma('wal_checkpoint(PASSIVE)')
+    connection.close()
+    parentPort.postMessage(reclaimedBytes)
+  })
+  parentPort.postMessage('ready')
 `
 
-/** Answers how many bytes were given back; undefined when the program is ending. */
-async function giveBackPages(databasePath: string): Promise<number | undefined> {
-  const run = runThread<{ ok: true; reclaimedBytes: number }>(
+/** A thread that is ready to give pages back; undefined when the program is ending. */
+async function startGivingBack(databasePath: string) {
+  let hear: (news: unknown) => void
+  const run = runThread<{ ok: boolean }>(
     {
       name: 'storage-maintenance',
       category: 'internal',
@@ -61,36 +72,61 @@ async function giveBackPages(databasePath: string): Promise<number | undefined> 
       entry: { inlineSource: WORKER_SOURCE },
       job: {
         databasePath,
-        pages: BATCH_PAGES,
+        turnMs: TURN_MS,
         driver: createRequire(import.meta.url).resolve('better-sqlite3'),
       },
     },
-    { timeoutMs: BATCH_LIMIT_MS },
+    { timeoutMs: BATCH_LIMIT_MS, hear: (news) => hear(news) },
   )
   if (!run) return undefined
-  try {
-    return (await run.answer).reclaimedBytes
-  } finally {
-    await run.ended
+  const failure = run.answer.finally(() => run.ended)
+  const nextNews = () => Promise.race([new Promise((resolve) => (hear = resolve)), failure])
+  await nextNews()
+  return {
+    /** Answers how many bytes one turn gave back. No connection is open then, also if it fails. */
+    takeTurn: async () => {
+      const news = nextNews()
+      run.tell('go on')
+      return Number(await news)
+    },
+    end: () => {
+      run.stop()
+      return run.ended
+    },
   }
 }
 
-/** One batch, if it is worth it and nobody would notice. */
+/** One batch, if it is worth it and nobody would notice. `mayRun` learns how many threads are its own. */
 export async function maintainLocalStorage(
   database: LocalDatabase,
   paths: LocalDataPaths,
-  mayRun: () => boolean,
+  mayRun: (ownThreads: number) => boolean,
 ): Promise<void> {
-  if (!mayRun()) return
+  if (!mayRun(0)) return
+  let isWorthIt = false as boolean
   await database.runIdleMaintenance(MIN_WRITE_IDLE_MS, async (connection) => {
     const { isSupported, reclaimableBytes, freeRatio } = readDatabaseSpace(connection)
-    const isWorthIt = isSupported && reclaimableBytes >= MIN_FREE_BYTES && freeRatio >= MIN_FREE_RATIO
-    if (!isWorthIt || !mayRun()) return
-    const reclaimedBytes = await giveBackPages(database.databasePath)
-    if (reclaimedBytes === undefined) return
+    isWorthIt = isSupported && reclaimableBytes >= MIN_FREE_BYTES && freeRatio >= MIN_FREE_RATIO
+  })
+  // It starts while the queue is free: no save waits for that.
+  const thread = isWorthIt && (await startGivingBack(database.databasePath))
+  if (!thread) return
+  let reclaimedBytes = 0
+  const takeTurn = async () => {
+    reclaimedBytes += await thread.takeTurn()
     const report: MaintenanceReport = { completedAt: systemEnv.now(), reclaimedBytes }
     await writeDurableFile(paths.storageMaintenancePath, JSON.stringify(report))
-  })
+  }
+  try {
+    let before: number
+    do {
+      before = reclaimedBytes
+      // After a save there is no further turn.
+      if (mayRun(1)) await database.runIdleMaintenance(MIN_WRITE_IDLE_MS, takeTurn)
+    } while (reclaimedBytes > before && reclaimedBytes < BATCH_BYTES)
+  } finally {
+    await thread.end()
+  }
 }
 
 const isAnyRunOpen = (connection: Connection) =>
@@ -120,12 +156,12 @@ export function startStorageMaintenance(
     if (answer) beginAnew()
     return answer
   }
-  const mayRun = () =>
+  const mayRun = (ownThreads: number) =>
     Math.min(env.monotonic() - quietSince, around.msWithoutFocus()) >= UNUSED_MS &&
     accountRuntime.isAccessible &&
     !runtimeAdmissionGate.isIntakeClosed() &&
     runtimeAdmissionGate.countLeases() === 0 &&
-    workerSupervisor.countActive() === 0 &&
+    workerSupervisor.countActive() <= ownThreads &&
     !isVoiceCapturing() &&
     !database.read(isAnyRunOpen) &&
     // Last of all: the system is asked, which may start a program there.

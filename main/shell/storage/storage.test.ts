@@ -68,13 +68,9 @@ test('what a deleted novel leaves is given back once its author has been away fo
   expect(await beginsWithin(20)).toBe(false)
   work?.release()
   expect(await beginsWithin(6)).toBe(true)
-  vi.useRealTimers()
-  await vi.waitUntil(async () => (await readLocalStorageUsage(database, paths)).lastMaintenance, {
-    timeout: 60_000,
-  })
-  const { lastMaintenance } = await readLocalStorageUsage(database, paths)
-  expect(lastMaintenance?.reclaimedBytes).toBeGreaterThanOrEqual(2000 * 4096)
-  expect(before - sizeOfFile()).toBeGreaterThanOrEqual(lastMaintenance!.reclaimedBytes)
+  const reclaimed = async () => (await readLocalStorageUsage(database, paths)).lastMaintenance?.reclaimedBytes
+  await expect.poll(reclaimed, { timeout: 60_000 }).toBeGreaterThanOrEqual(8 * 1024 ** 2)
+  expect(before - sizeOfFile()).toBeGreaterThanOrEqual(8 * 1024 ** 2)
 })
 
 test('every file counts once, in the first place that it belongs to', async () => {
