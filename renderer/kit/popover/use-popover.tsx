@@ -206,15 +206,20 @@ function useTriggerPress(anchorRef: (element: Element | null) => void, isOpen: b
         if (!trigger) return
         stopListening = new AbortController()
         const { signal } = stopListening
-        const notePress = () => {
-          wasOpenAtPress = latestIsOpen.current
-        }
         // A press that never became a click has no say in what a key does later.
         const forgetPress = () => {
           wasOpenAtPress = false
         }
+        const notePress = () => {
+          wasOpenAtPress = latestIsOpen.current
+          // Not before: a page has many triggers, and each would hear every letter that is typed.
+          trigger.ownerDocument.addEventListener('keydown', forgetPress, {
+            signal,
+            capture: true,
+            once: true,
+          })
+        }
         trigger.addEventListener('pointerdown', notePress, { signal })
-        trigger.ownerDocument.addEventListener('keydown', forgetPress, { signal, capture: true })
       },
       wasClosedByPress: () => {
         const wasOpen = wasOpenAtPress

@@ -25,11 +25,10 @@ export function PetFollowsWriting(props: PetFollowsWritingProps) {
   return follows && <Following {...props} />
 }
 
-/** It follows each key, so it draws nothing. */
+/** It follows each word, so it draws nothing. */
 function Following({ projectId, chapterId, target, countsWords, counted, saving }: PetFollowsWritingProps) {
   const [visitId] = useState(() => crypto.randomUUID())
   const count = useSyncExternalStore(counted.subscribe, counted.getSnapshot)
-  const savedAt = useSyncExternalStore(saving.subscribe, () => saving.getSnapshot().lastLocalSaveAt)
   usePetWritingProgress({
     visitId,
     projectId,
@@ -37,7 +36,7 @@ function Following({ projectId, chapterId, target, countsWords, counted, saving 
     current: count?.chapterId === chapterId ? count.count : undefined,
     target,
     countsWords,
-    savedAt,
+    saving,
   })
   usePetWritingSession(visitId)
   return null

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { WritingStatsOverview } from '../../../../../shared/novel/index.ts'
+import type { Saving, ValueStore } from '../../../../editor/index.ts'
 import {
   type PetWritingProgress,
   quillVane,
@@ -15,7 +16,7 @@ const REFRESH_MS = 60_000
 interface WrittenChapter extends Omit<PetWritingProgress, 'current' | 'today'> {
   /** Absent until the editor has counted. */
   current: number | undefined
-  savedAt: number | null
+  saving: ValueStore<Saving>
 }
 
 export function usePetWritingProgress({
@@ -25,11 +26,11 @@ export function usePetWritingProgress({
   current,
   target,
   countsWords,
-  savedAt,
+  saving,
 }: WrittenChapter): void {
   const { publish, clear } = usePetWritingStore.getState()
   const dailyTarget = useAppPreferencesStore(({ preferences }) => preferences.dailyWordTarget)
-  const overview = useOverview(`${chapterId} ${savedAt} ${dailyTarget}`, savedAt === null)
+  const overview = useOverview(saving, dailyTarget)
   const date = localDate()
   const isOfToday = overview?.date === date && overview.dailyTarget === dailyTarget
   const written = isOfToday ? overview.todayNetWordCount : undefined
@@ -41,8 +42,11 @@ export function usePetWritingProgress({
   useEffect(() => () => clear(visitId), [clear, visitId])
 }
 
-/** What was written today in all novels. It is read anew with each `occasion`. */
-function useOverview(occasion: string, isFirst: boolean): WritingStatsOverview | undefined {
+/**
+ * What was written today in all novels. It is read anew with another target, and when something has been saved: that
+ * happens at each key, so nothing is drawn for it.
+ */
+function useOverview(saving: ValueStore<Saving>, dailyTarget: number): WritingStatsOverview | undefined {
   const [overview, setOverview] = useState<WritingStatsOverview>()
   useEffect(() => {
     let latest = 0
@@ -50,20 +54,29 @@ function useOverview(occasion: string, isFirst: boolean): WritingStatsOverview |
       if (document.visibilityState === 'hidden') return
       const call = ++latest
       // Without an answer there is nothing to cheer, and the next one comes within a minute.
-      const next = await quillVane.getWritingStatsOverview({}).catch(() => undefined)
-      if (next && call === latest) setOverview(next)
+      const answer = await quillVane.getWritingStatsOverview({}).catch(() => undefined)
+      if (answer && call === latest) setOverview(answer)
     }
     const refresh = () => void read()
-    const first = setTimeout(refresh, isFirst ? 0 : SETTLED_MS)
+    let savedAt = saving.getSnapshot().lastLocalSaveAt
+    let next = setTimeout(refresh, savedAt === null ? 0 : SETTLED_MS)
+    const stopFollowing = saving.subscribe(() => {
+      const { lastLocalSaveAt } = saving.getSnapshot()
+      if (lastLocalSaveAt === savedAt) return
+      savedAt = lastLocalSaveAt
+      clearTimeout(next)
+      next = setTimeout(refresh, SETTLED_MS)
+    })
     const timer = setInterval(refresh, REFRESH_MS)
     document.addEventListener('visibilitychange', refresh)
     return () => {
       latest += 1
-      clearTimeout(first)
+      stopFollowing()
+      clearTimeout(next)
       clearInterval(timer)
       document.removeEventListener('visibilitychange', refresh)
     }
-  }, [occasion, isFirst])
+  }, [saving, dailyTarget])
   return overview
 }
 

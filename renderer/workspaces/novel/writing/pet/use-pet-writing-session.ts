@@ -3,6 +3,8 @@ import { PROSE_SCROLL_CLASS } from '../../../../editor/index.ts'
 import { usePetWritingStore } from '../../../../shell/index.ts'
 
 const TICK_MS = 15_000
+/** Whoever types does so many times a second, and the pet may say how long it has been: no letter waits for that. */
+const ACTIVITY_MS = 1000
 const ACTIVITIES = ['input', 'keydown', 'pointerdown', 'scroll'] as const
 
 /** Keeps the pet's clock by what the author does in the chapter. */
@@ -11,8 +13,14 @@ export function usePetWritingSession(visitId: string): void {
     const { startSession, updateSession, stopSession } = usePetWritingStore.getState()
     const isForeground = () => document.visibilityState === 'visible' && document.hasFocus()
     const tell = (isActivity: boolean) => updateSession(visitId, Date.now(), isForeground(), isActivity)
+    let toldAt = -Infinity
     const onActivity = ({ target }: Event) => {
-      if (target instanceof Element && target.closest(`.${PROSE_SCROLL_CLASS}`)) tell(true)
+      // A break ends with the first key.
+      const isResting = usePetWritingStore.getState().session?.resting
+      if (Date.now() - toldAt < ACTIVITY_MS && !isResting) return
+      if (!(target instanceof Element && target.closest(`.${PROSE_SCROLL_CLASS}`))) return
+      toldAt = Date.now()
+      tell(true)
     }
     const onFocus = () => tell(true)
     const onBlur = () => tell(false)
