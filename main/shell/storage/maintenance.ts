@@ -24,7 +24,8 @@ const MIN_FREE_BYTES = 16 * 1024 ** 2
 const MIN_FREE_RATIO = 0.1
 const BATCH_BYTES = 8 * 1024 ** 2
 const BATCH_LIMIT_MS = 60_000
-/** A batch consists of turns, and a save waits for one at most. The flushes at its end come on top. */
+/** A batch consists of turns, and a save waits for one at most. Most of it is the flush of the pages at its end. */
+const TURN_PAGES = 200
 const TURN_MS = 15
 
 /** What the database could give back to the disk. One from before incremental vacuum keeps its size. */
@@ -51,7 +52,7 @@ const WORKER_SOURCE = `
     const before = free()
     connection.exec('BEGIN IMMEDIATE')
     do connection.exec('PRAGMA incremental_vacuum(20)')
-    while (free() > 0 && performance.now() < endsAt)
+    while (free() > Math.max(0, before - workerData.turnPages) && performance.now() < endsAt)
     connection.exec('COMMIT')
     const reclaimedBytes = (before - free()) * connection.pragma('page_size', { simple: true })
     connection.pragma('wal_checkpoint(PASSIVE)')
@@ -72,6 +73,7 @@ async function startGivingBack(databasePath: string) {
       entry: { inlineSource: WORKER_SOURCE },
       job: {
         databasePath,
+        turnPages: TURN_PAGES,
         turnMs: TURN_MS,
         driver: createRequire(import.meta.url).resolve('better-sqlite3'),
       },
