@@ -56,12 +56,13 @@ export function AuthoredTurnNavigator({ anchors, scroller }: AuthoredTurnNavigat
                     activate(next)
                     list.current?.querySelectorAll('button')[next - start]?.focus({ preventScroll: true })
                   }}
-                  className="group flex h-2.5 w-3.5 items-center ps-1 -outline-offset-1"
+                  className="group flex h-2.5 w-3.5 items-center ps-0.5 -outline-offset-1"
                 >
                   <span
+                    // Any longer, it would be a dash before the words beside it.
                     className={cn(
-                      'h-0.5 w-1.5 rounded-full bg-(--color-border-emphasized) group-hover:w-2.5 group-hover:bg-(--color-accent)',
-                      isActive && 'w-2.5 bg-(--color-accent)',
+                      'h-0.5 w-1.5 rounded-full bg-(--color-border-emphasized) group-hover:w-2 group-hover:bg-(--color-accent)',
+                      isActive && 'w-2 bg-(--color-accent)',
                     )}
                   />
                 </button>

@@ -45,7 +45,8 @@ export function SidebarView({
               <Link
                 data-tour={to === '/ai-assistant' ? TOUR_TARGETS.assistant : undefined}
                 to={to}
-                activeOptions={{ exact: to === '/' }}
+                // With a conversation open, its own row below is the chosen one.
+                activeOptions={{ exact: to === '/' || to === '/ai-assistant' }}
                 className={cn('group', indexRow)}
               >
                 <Icon

@@ -60,8 +60,8 @@ export function RelationDialog({
   const canSave =
     sourceAssetId !== '' && targetAssetId !== '' && sourceAssetId !== targetAssetId && label.trim() !== ''
   const ends = [
-    ['sourceAssetId', 'assets.form.sourceAsset'],
-    ['targetAssetId', 'assets.form.targetAsset'],
+    ['sourceAssetId', 'assets.form.sourceAsset', targetAssetId],
+    ['targetAssetId', 'assets.form.targetAsset', sourceAssetId],
   ] as const
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -137,7 +137,7 @@ export function RelationDialog({
           </div>
         )}
         <div className="flex gap-4">
-          {ends.map(([field, labelKey]) => (
+          {ends.map(([field, labelKey, otherEnd]) => (
             <Selector
               key={field}
               label={t(labelKey)}
@@ -145,7 +145,7 @@ export function RelationDialog({
               width="100%"
               value={form[field]}
               isDisabled={isPending || edge !== undefined}
-              options={peopleFirst(assets).map(({ id, name, type }) => ({
+              options={peopleFirst(assets.filter(({ id }) => id !== otherEnd)).map(({ id, name, type }) => ({
                 value: id,
                 label: name,
                 icon: assetTypeIcons[type],
