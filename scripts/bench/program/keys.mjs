@@ -1,9 +1,8 @@
 // How soon a letter stands on the screen while an author writes in the running program: from the key to the picture that
-// shows it, beside a page with nothing but the same text to write in.
+// shows it, beside a window of the same browser with nothing but the same text to write in.
 
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
-import { launchBrowser } from '../../browser.mjs'
 import { root } from '../../setup.mjs'
 import { median } from '../figures.mjs'
 import { timeKeys } from '../time-keys.mjs'
@@ -26,7 +25,7 @@ export async function run() {
   const { startModelServer } = await load('backend/models/index.ts')
   const server = await startModelServer({ answers: () => ANSWER })
   const computer = new Computer()
-  const browser = await launchBrowser()
+  const other = new Computer()
   try {
     const program = await computer.start()
     await program.signIn('lin')
@@ -35,8 +34,9 @@ export async function run() {
       return api.createModelProvider({ ...provider, baseUrl })
     }, server.url)
     const room = await openRoom(program)
-    // In a browser of its own: the program's opens no other pages.
-    const bare = await browser.newPage({ viewport: await room.evaluate(sizeOfWindow) })
+    // The program's browser opens no other pages.
+    const { page: bare } = await other.start()
+    await bare.goto('about:blank')
     await bare.setContent(bareEditor())
 
     const alone = await compare(room, bare)
@@ -53,8 +53,8 @@ export async function run() {
       { name: 'keys: the same while the assistant answers', ratio: await compare(room, bare), target: 2.5 },
     ]
   } finally {
-    await browser.close()
     await computer.dispose()
+    await other.dispose()
     await server.close()
   }
 }
@@ -100,8 +100,6 @@ async function showPet(page) {
   await page.locator('[data-writing-pet]').waitFor()
   await page.locator('[data-chapter-prose][contenteditable=true] p').last().click()
 }
-
-const sizeOfWindow = () => ({ width: innerWidth, height: innerHeight })
 
 const bareEditor = () => `<!doctype html>
   <div style="height: 100vh; overflow: auto">
