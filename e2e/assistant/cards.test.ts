@@ -79,8 +79,9 @@ test('what is said to a proposal in the message field becomes the reason for its
   await expect.poll(() => composer(page).innerText()).toBe('\n')
   await page.keyboard.press('Control+Enter')
   await log(page).getByText('“Bold type, please”').last().waitFor()
-  await log(page).getByText('Fine.').last().waitFor()
-  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('Bold type, please')
+  await expect
+    .poll(() => JSON.stringify(talk.server.requests.at(-1)!.messages))
+    .toContain('Bold type, please')
 })
 
 test("an answer of one's own waits behind an option, and is back when that is left", async () => {
