@@ -64,6 +64,8 @@ export interface Slots extends Registrars {
   installChapterTombstoneClosure: (database: LocalDatabase) => void
   /** Registered instead of the real ones while nobody is signed in. */
   registerSignedOutSyncHealthHandlers: () => void
+  /** Asked at each start before the next step, which is left out when they are there. */
+  hasShippedSkills: (connection: Connection) => boolean
   seedBundledAgentSkills: (connection: Connection) => void
   initializeCreativeReferences: (database: LocalDatabase) => Promise<void>
   sweepStaleGenerationAttempts: (connection: Connection, now: number) => void
@@ -138,6 +140,7 @@ const NEUTRAL: Slots = {
   ...noHandlers,
   installChapterTombstoneClosure: nothing,
   registerSignedOutSyncHealthHandlers: nothing,
+  hasShippedSkills: () => false,
   seedBundledAgentSkills: nothing,
   initializeCreativeReferences: settled,
   sweepStaleGenerationAttempts: nothing,

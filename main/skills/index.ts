@@ -3,7 +3,7 @@ import type { Subsystem } from '../runtime/index.ts'
 import { registerAgentSkillHandlers } from './handlers.ts'
 import { registerMarketplaceHandlers } from './marketplace/handlers.ts'
 import { startMarketplaceUpdateCheckerWiring } from './marketplace/update-checker.ts'
-import { seedBundledAgentSkills } from './shipped/seed-skills.ts'
+import { hasShippedSkills, seedBundledAgentSkills } from './shipped/seed-skills.ts'
 
 export {
   activateSkillForProject,
@@ -47,5 +47,6 @@ export const skillsSubsystem: Subsystem = {
   registerAgentSkillHandlers,
   registerMarketplaceHandlers,
   startMarketplaceUpdateCheckerWiring,
+  hasShippedSkills,
   seedBundledAgentSkills: (connection) => seedBundledAgentSkills(connection),
 }

@@ -22,6 +22,7 @@ import {
   writeRefusalOf,
 } from '../runtime/index.ts'
 import { isSyncOn } from '../sync/outbox/index.ts'
+import { bringShippedSkills } from './shipped-skills.ts'
 import { repairStoryProjections } from './story-projections.ts'
 
 const THIRTY_DAYS_MS = 30 * 24 * 60 * 60 * 1000
@@ -164,9 +165,7 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
     if (!isSyncOn(db)) mendChapterOrder(db, id)
     novelPorts.rebuildStoryProjections(db, id)
   }).catch(failedWith('[story-ledger] Projection repair failed at startup'))
-  database
-    .enqueueWrite((db) => slots.seedBundledAgentSkills(db))
-    .catch(failedWith('[agent-skills] Bundled skill seeding failed'))
+  bringShippedSkills(database, slots).catch(failedWith('[agent-skills] Bundled skill seeding failed'))
   database.enqueueWrite(noteNovels).catch(failedWith('[local-data] The novels could not be noted'))
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))

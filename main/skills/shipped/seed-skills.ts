@@ -31,10 +31,13 @@ import {
 /** Came with earlier versions. */
 const RETIRED = ['novel-pitch', 'hosted-serial', 'book-deconstruction', 'book-deconstruct']
 
-/** Brings the shipped skills into an account, but only after they have changed: saving must not wait for it at each start. */
+/** Whether an account has the shipped skills as they are now. */
+export const hasShippedSkills = (connection: Connection): boolean =>
+  readSetting(connection, SETTING_KEYS.shippedSkills) === SHIPPED_DIGEST
+
+/** Brings the shipped skills into an account. */
 export function seedBundledAgentSkills(connection: Connection, env: Env = systemEnv): void {
   try {
-    if (readSetting(connection, SETTING_KEYS.shippedSkills) === SHIPPED_DIGEST) return
     runInTransaction(connection, () => {
       for (const id of RETIRED)
         if (findSkillRow(connection, id)?.source === 'built_in') removeSkillRow(connection, id)

@@ -35,7 +35,7 @@ const FILES = import.meta.glob<string>('../../../skills/builtin/**/*.md', {
   eager: true,
 })
 
-/** Changes with any of the texts. Known beforehand, since the first save of a start waits for whoever asks. */
+/** Changes with any of the texts. Known beforehand, since each start asks for it. */
 export const SHIPPED_DIGEST = Object.entries(FILES)
   .reduce(
     (hash, [path, text]) => hash.update(`${path}\0${text.length}\0`).update(text),

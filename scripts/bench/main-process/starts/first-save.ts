@@ -1,14 +1,16 @@
 // A start of the program as far as saving is concerned: says how long the first save took.
 
-import { LocalDatabase } from '../../../../main/runtime/index.ts'
+import { fillSlots, LocalDatabase } from '../../../../main/runtime/index.ts'
 import { skillsSubsystem } from '../../../../main/skills/index.ts'
+import { bringShippedSkills } from '../../../../main/start/shipped-skills.ts'
 
 const [path, skills] = process.argv.slice(2)
 const database = new LocalDatabase(path!)
 // A write before it, so that neither start has to open the journal for it.
 await database.writeTransaction((db) => save(db, 'before'))
+if (skills === 'with-skills') void bringShippedSkills(database, fillSlots([skillsSubsystem]))
+// Nobody can save before that step of the start has returned; whatever it has queued, the save waits for.
 const startedAt = performance.now()
-if (skills === 'with-skills') void database.enqueueWrite((db) => skillsSubsystem.seedBundledAgentSkills!(db))
 await database.writeTransaction((db) => save(db, 'first'))
 console.log(performance.now() - startedAt)
 database.close()
