@@ -3,6 +3,11 @@ import type { WantedPhoto } from './photo-worker.ts'
 
 /** More than this the picture store doesn't decode. */
 const MAX_PIXELS = 20_000_000
+/**
+ * Within its first bytes nearly every photo says how large it is. Were the page given all of them, it would stand still for
+ * as long as the browser copies a large one.
+ */
+const HEAD_BYTES = 256 << 10
 
 /**
  * Phones take photos that are too large for the picture store: such a one is drawn smaller first. Whatever else is too
@@ -10,9 +15,10 @@ const MAX_PIXELS = 20_000_000
  */
 export async function fitPhoto(file: File): Promise<Blob> {
   if (file.type !== 'image/jpeg') return file
-  const { width, height } = await sizeOf(file)
-  const isFitting = file.size <= MAX_IMAGE_IMPORT_BYTES && width * height <= MAX_PIXELS
-  if (isFitting || width === 0) return file
+  const size = (await sizeOf(file.slice(0, HEAD_BYTES, file.type))) ?? (await sizeOf(file))
+  if (!size) return file
+  const { width, height } = size
+  if (file.size <= MAX_IMAGE_IMPORT_BYTES && width * height <= MAX_PIXELS) return file
   const scale = Math.min(1, MAX_ASSISTANT_IMAGE_SIDE / Math.max(width, height))
   return await drawn({ file, width: Math.round(width * scale), height: Math.round(height * scale) })
 }
@@ -30,16 +36,16 @@ async function drawn(wanted: WantedPhoto): Promise<Blob> {
   }
 }
 
-/** Nothing is decoded for it. */
-async function sizeOf(file: File): Promise<{ width: number; height: number }> {
-  const address = URL.createObjectURL(file)
+/** Nothing is decoded for it. Undefined for what is no picture, or not enough of one. */
+async function sizeOf(photo: Blob): Promise<{ width: number; height: number } | undefined> {
+  const address = URL.createObjectURL(photo)
   const image = new Image()
   try {
     return await new Promise((resolve) => {
       image.addEventListener('load', () =>
         resolve({ width: image.naturalWidth, height: image.naturalHeight }),
       )
-      image.addEventListener('error', () => resolve({ width: 0, height: 0 }))
+      image.addEventListener('error', () => resolve(undefined))
       image.src = address
     })
   } finally {
