@@ -13,11 +13,14 @@ import {
   keepStillWhileTyping,
   loadLanguage,
   SharedUiProvider,
+  watchOtherWindows,
 } from './shell/index.ts'
 
 applyStoredTheme()
 ignoreStrayClicks()
 keepStillWhileTyping()
+// The shelf waits for it, and a browser that has just started takes its time.
+void watchOtherWindows()
 await loadLanguage(getLanguage())
 
 const root = document.getElementById('root')

@@ -38,8 +38,12 @@ export function onLeftElsewhere(key: string, listener: () => void): () => void {
 
 export const isWrittenElsewhere = (key: string): boolean => [...held].some((lock) => keyOf(lock) === key)
 
+let watching: Promise<void> | undefined
+
 /** From when this resolves, it is known at once what other windows are writing. */
-export async function watchOtherWindows(): Promise<void> {
+export const watchOtherWindows = (): Promise<void> => (watching ??= beginWatching())
+
+async function beginWatching(): Promise<void> {
   otherWindows().addEventListener('message', ({ data }: MessageEvent<string>) => watch(data))
   const { held: locks = [] } = await navigator.locks.query()
   for (const { name = '' } of locks) if (name.startsWith(PREFIX)) watch(name)
