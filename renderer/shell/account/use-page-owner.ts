@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useLayoutEffect, useState } from 'react'
 import { loadHomeSnapshot } from '../data/use-home-snapshot.ts'
 import { getPageLanguage } from '../i18n/translate.ts'
 import { quillVane } from '../quill-vane.ts'
@@ -46,7 +46,8 @@ export function usePageOwner(): PageOwner {
     }
   }, [])
 
-  useEffect(() => {
+  // Before the first picture: the answer is on its way while the browser still draws.
+  useLayoutEffect(() => {
     let isDisposed = false
     let isConnected = false
     let pendingRequest: string | undefined
