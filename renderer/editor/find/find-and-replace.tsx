@@ -27,7 +27,7 @@ export function FindAndReplace({ store, frame, hasWords }: FindAndReplaceProps) 
   const input = useRef<HTMLInputElement>(null)
   useEffect(() => {
     const open = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || isDialogOpen() || !KEYS.has(eventToChord(event) ?? '')) return
+      if (event.defaultPrevented || !KEYS.has(eventToChord(event) ?? '') || isDialogOpen()) return
       event.preventDefault()
       const selected = editor.getEditorState().read(() => $readSelectedWords($getSelection()))
       const isFromProse = editor.getRootElement()?.contains(document.activeElement)

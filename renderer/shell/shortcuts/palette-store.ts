@@ -10,7 +10,10 @@ export function closeCommandPalette(): void {
   useCommandPaletteStore.setState({ isOpen: false })
 }
 
-/** An open dialog wants to be answered first: no key reaches the page behind it. */
+/**
+ * An open dialog wants to be answered first: no key reaches the page behind it. Asked last, since the browser goes through
+ * the whole page for it, and no letter should wait for that.
+ */
 export const isDialogOpen = (): boolean => document.querySelector('dialog[open]') !== null
 
 export function toggleCommandPalette(): void {

@@ -31,6 +31,7 @@ export const useKeyboardShortcutsStore = create<KeyboardShortcuts>()((set, get) 
     for (const [commandId, handler] of get().handlers) {
       if (effectiveBinding(commandId, keymapOverrides) !== chord) continue
       if (!isApartFromTyping(chord) && isEditable(event.target)) continue
+      if (isDialogOpen()) return false
       event.preventDefault()
       handler()
       return true
@@ -48,7 +49,7 @@ export const PALETTE_CHORD = 'Mod+K'
 export function useGlobalShortcuts(): void {
   useEffect(() => {
     const handle = (event: KeyboardEvent) => {
-      if (!isDialogOpen() && useKeyboardShortcutsStore.getState().dispatch(event)) return
+      if (useKeyboardShortcutsStore.getState().dispatch(event)) return
       if (event.defaultPrevented || isImeKeyEvent(event) || eventToChord(event) !== PALETTE_CHORD) return
       event.preventDefault()
       toggleCommandPalette()
