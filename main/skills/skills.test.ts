@@ -17,7 +17,12 @@ import {
   updateAgentSkill,
 } from './index.ts'
 import { applyMarketplaceTakedowns, installMarketplaceSkill } from './marketplace/installed-skills.ts'
-import { restoreBuiltInAgentSkill, seedBundledAgentSkills, seedSkill } from './shipped/seed-skills.ts'
+import {
+  hasShippedSkills,
+  restoreBuiltInAgentSkill,
+  seedBundledAgentSkills,
+  seedSkill,
+} from './shipped/seed-skills.ts'
 import { findBundledAgentSkill } from './shipped/shipped-skills.ts'
 
 let db: Connection
@@ -33,8 +38,10 @@ const LETTERS: SkillDraft = {
 }
 const reference = (name: string) => ({ name, description: 'More.', bodyMarkdown: `About ${name}.` })
 
-test('every shipped skill is there in both languages, styles wait for a novel, and a second start changes nothing', () => {
+test('every shipped skill is there in both languages, styles wait for a novel, and no later start or version touches their switches', () => {
+  expect(hasShippedSkills(db)).toBe(false)
   seedBundledAgentSkills(db)
+  expect(hasShippedSkills(db)).toBe(true)
   const skills = listAgentSkills(db, 'en-US')
   expect(skills).toHaveLength(18)
   for (const { id, displayName, category, enabled } of skills) {
