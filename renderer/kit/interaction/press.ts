@@ -7,21 +7,22 @@ const waiting = new Set<() => void>()
 export function trackPresses(): void {
   if (isTracking) return
   isTracking = true
-  const start = () => {
-    isHeld = true
-  }
+  const options = { capture: true, passive: true }
   const end = () => {
     isHeld = false
     // What the release itself does comes first.
     for (const act of waiting) setTimeout(act, 0)
     waiting.clear()
   }
-  const options = { capture: true, passive: true }
+  const start = () => {
+    isHeld = true
+    // Only from now on: it would hear each letter that somebody types.
+    window.addEventListener('keydown', end, { ...options, once: true })
+  }
   window.addEventListener('pointerdown', start, options)
   window.addEventListener('pointerup', end, options)
   window.addEventListener('pointercancel', end, options)
-  // A release outside the program may never be heard of; these then stand in for it.
-  window.addEventListener('keydown', end, options)
+  // A release outside the program may never be heard of; this, or a key, then stands in for it.
   window.addEventListener('blur', end)
 }
 

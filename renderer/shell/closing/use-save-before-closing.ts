@@ -13,7 +13,6 @@ export function useSaveBeforeClosing(): void {
   useEffect(() => {
     let writtenIn: HTMLElement | undefined
     const refuseKey = (event: KeyboardEvent) => {
-      if (!document.body.inert) return
       event.stopPropagation()
       // A question of the program stands beside the page, and its buttons take keys.
       if (event.target instanceof Node && !document.body.contains(event.target)) return
@@ -33,10 +32,11 @@ export function useSaveBeforeClosing(): void {
         writtenIn.blur()
       }
       document.body.inert = true
+      document.addEventListener('keydown', refuseKey, true)
     }
-    document.addEventListener('keydown', refuseKey, true)
     const resume = () => {
       document.body.inert = false
+      document.removeEventListener('keydown', refuseKey, true)
       writtenIn?.focus({ preventScroll: true })
     }
     const stop = quillVane.onUpdatePrepareEditors(({ requestId, phase, reason }) => {

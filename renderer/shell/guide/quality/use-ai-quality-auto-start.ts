@@ -17,7 +17,7 @@ export function useAiQualityAutoStart(couldBegin: boolean, hasBegun: boolean): v
     const note = () => {
       hasPressedKey.current = true
     }
-    window.addEventListener('keydown', note, true)
+    window.addEventListener('keydown', note, { capture: true, once: true })
     return () => window.removeEventListener('keydown', note, true)
   }, [])
 
