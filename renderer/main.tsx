@@ -1,7 +1,7 @@
 import { RouterProvider } from '@tanstack/react-router'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { loadJapaneseFaces, loadKoreanFaces } from './kit/index.ts'
+import { loadChineseFaces, loadJapaneseFaces, loadKoreanFaces } from './kit/index.ts'
 import './kit/page.css'
 import { router } from './routes.tsx'
 import {
@@ -35,4 +35,9 @@ createRoot(root).render(
   </StrictMode>,
 )
 // Somebody who reads the program in another language may write in one of these.
-requestIdleCallback(() => void Promise.all([loadJapaneseFaces(), loadKoreanFaces()]))
+// Their lists are long, and the page also rests while it waits for its first words.
+new PerformanceObserver((painted, observer) => {
+  if (!painted.getEntriesByName('first-contentful-paint').length) return
+  observer.disconnect()
+  requestIdleCallback(() => void Promise.all([loadChineseFaces(), loadJapaneseFaces(), loadKoreanFaces()]))
+}).observe({ type: 'paint', buffered: true })

@@ -27,6 +27,10 @@ function speakLanguage(): void {
   quillVane.speakLanguage(getPageLanguage()).catch(() => {})
 }
 
+/** What an author hardly notices. A slow disk must not keep the window empty. */
+const MOST_WAIT_MS = 100
+const delay = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
 /** Asks for whom this page is, and carries it through an account switch: freeze, save, go home, say so. */
 export function usePageOwner(): PageOwner {
   const [owner, setOwner] = useState<PageOwner['owner']>()
@@ -78,9 +82,9 @@ export function usePageOwner(): PageOwner {
         }
         isConnected = true
         selectAccountStorage(ready.userId)
-        setOwner(ready.userId)
         const requestId = ready.requestId ?? pendingRequest
         if (requestId) {
+          setOwner(ready.userId)
           change(requestId)
           return
         }
@@ -89,8 +93,12 @@ export function usePageOwner(): PageOwner {
         // The greeting and the shelf depend on these, and belong in the first picture.
         void useAppPreferencesStore.getState().load()
         const sessionChecked = useAuthStore.getState().checkSession()
-        void loadHomeSnapshot()
-        await Promise.all([sessionChecked, recallUnsaved()])
+        const isRecalled = Promise.all([sessionChecked, recallUnsaved()])
+        // One picture with the shelf in it stands sooner than one without it and then another.
+        await Promise.race([Promise.all([isRecalled, loadHomeSnapshot()]), delay(MOST_WAIT_MS)])
+        if (isDisposed) return
+        setOwner(ready.userId)
+        await isRecalled
         if (!isDisposed) setCheckingSession(false)
       } catch {
         if (isDisposed) return

@@ -1,4 +1,4 @@
-import { loadJapaneseFaces, loadKoreanFaces } from '../../kit/index.ts'
+import { loadChineseFaces, loadJapaneseFaces, loadKoreanFaces } from '../../kit/index.ts'
 import type assistantTexts from './assistant-texts/zh-CN/index.ts'
 import { getLanguage, type Language, storeLanguage } from './languages.ts'
 import chinese from './texts/zh-CN/index.ts'
@@ -31,7 +31,8 @@ let speaksAssistant = false
 
 /** Must have resolved before the first text of that language is drawn. */
 export async function loadLanguage(language: Language): Promise<void> {
-  if (language !== 'zh-CN') catalogues[language] ??= (await load[language]()).default
+  if (language === 'zh-CN') await loadChineseFaces()
+  else catalogues[language] ??= (await load[language]()).default
   if (speaksAssistant) assistantCatalogues[language] ??= (await loadAssistant[language]()).default
 }
 
