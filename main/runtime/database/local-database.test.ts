@@ -123,15 +123,27 @@ test('a write runs in the asynchronous context of whoever queued it', async () =
   expect(seen).toEqual(['first', 'second'])
 })
 
+const takeTime = (ms: number) => () => {
+  const startedAt = performance.now()
+  while (performance.now() - startedAt < ms);
+}
+
 test('a long row of writes leaves the rest of the program its turn', async () => {
   const database = open()
   const answered = vi.fn()
   setImmediate(answered)
-  const takeTime = () => {
-    const startedAt = performance.now()
-    while (performance.now() - startedAt < 2);
-  }
-  for (let write = 0; write < 10; write++) await database.enqueueWrite(takeTime)
+  for (let write = 0; write < 10; write++) await database.enqueueWrite(takeTime(2))
+  expect(answered).toHaveBeenCalled()
+})
+
+test('a save does not wait for the turn that streamed writes owe the rest of the program', async () => {
+  const database = open()
+  const answered = vi.fn()
+  setImmediate(answered)
+  await database.enqueueWrite(takeTime(12), 'streamed')
+  await database.enqueueWrite(put('a'))
+  expect(answered).not.toHaveBeenCalled()
+  await database.enqueueWrite(put('b'), 'streamed')
   expect(answered).toHaveBeenCalled()
 })
 

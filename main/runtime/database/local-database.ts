@@ -118,15 +118,16 @@ export class LocalDatabase {
     writeClass: WriteClass = 'authored',
   ): Promise<T> {
     if (this.#lifecycle !== 'open') return Promise.reject(new LocalDatabaseClosedError())
+    const isStreamed = writeClass === 'streamed'
     return this.#queue(async () => {
       const connection = this.#requireConnection()
       const announceChanges = listenToWrite(connection)
       try {
-        return await (writeClass === 'authored' ? task(connection) : runStreamed(connection, task))
+        return await (isStreamed ? runStreamed(connection, task) : task(connection))
       } finally {
         announceChanges()
       }
-    })
+    }, isStreamed)
   }
 
   /** Queues a synchronous task that is kept whole or not at all. */
@@ -134,11 +135,11 @@ export class LocalDatabase {
     return this.enqueueWrite((connection) => runInTransaction(connection, () => task(connection)), writeClass)
   }
 
-  async #queue<T>(task: () => T | Promise<T>): Promise<T> {
+  async #queue<T>(task: () => T | Promise<T>, isStreamed: boolean): Promise<T> {
     this.#pendingWrites += 1
     this.#lastWriteAt = performance.now()
     try {
-      return await this.#writeQueue.enqueue(task)
+      return await this.#writeQueue.enqueue(task, isStreamed)
     } finally {
       this.#pendingWrites -= 1
       this.#lastWriteAt = performance.now()

@@ -17,31 +17,36 @@ const nothing = () => {}
 export class LocalDataWriteQueue {
   /** Settles when every task enqueued so far has settled; never rejects. */
   #tail: Promise<unknown> = Promise.resolve()
-  /** When the first write of this turn of the event loop ran. */
-  #turnBegan: number | undefined
+  /** When the first write of this turn of the event loop ran, and the first that was no streamed one. */
+  #turn: { began: number; savesBegan?: number } | undefined
 
   /**
    * The task runs in the asynchronous context of the caller, because `then` is called here: the stores
    * it calls can tell whose account they work for.
    */
-  enqueue<T>(task: () => T | Promise<T>): Promise<T> {
-    const run = this.#tail.then(() => (this.#mustPause() ? nextTurn().then(task) : task()))
+  enqueue<T>(task: () => T | Promise<T>, isStreamed = false): Promise<T> {
+    const run = this.#tail.then(() => (this.#mustPause(isStreamed) ? nextTurn().then(task) : task()))
     this.#tail = run.then(nothing, nothing)
     return run.catch((error: unknown) => {
       throw new LocalDataWriteError(error)
     })
   }
 
-  /** Without pauses a long row of writes would run as one, and no page would be answered meanwhile. */
-  #mustPause(): boolean {
+  /**
+   * Without pauses a long row of writes would run as one, and no page would be answered meanwhile. A save
+   * does not pause for the time that streamed rows have taken: its author waits.
+   */
+  #mustPause(isStreamed: boolean): boolean {
     const now = performance.now()
-    if (this.#turnBegan === undefined) {
-      this.#turnBegan = now
-      void nextTurn(undefined, { ref: false }).then(() => {
-        this.#turnBegan = undefined
+    if (!this.#turn) {
+      this.#turn = { began: now }
+      // Unreferenced it would run only with the next event, and the quiet before that would count as work.
+      void nextTurn().then(() => {
+        this.#turn = undefined
       })
     }
-    return now - this.#turnBegan > TURN_MS
+    const began = isStreamed ? this.#turn.began : (this.#turn.savesBegan ??= now)
+    return now - began > TURN_MS
   }
 
   whenIdle(): Promise<unknown> {
