@@ -1,6 +1,6 @@
-/** One write of the first sync, which must not hold up what an author types. */
+/** One write of the first sync, which must not hold up what an author types: two of them fit into one turn of all writes. */
 export const APPLY_ROWS = 200
-export const APPLY_MS = 12
+export const APPLY_MS = 5
 /** So many of its rows go together, unless one of them fails. */
 export const GROUP_ROWS = 25
 export const APPLY_BYTES = 2 * 1024 ** 2
@@ -26,4 +26,4 @@ export const ROW_CHECK_MS = 24 * 60 * 60_000
 export const DOUBT_MS = 24 * 60 * 60_000
 /** One write that looks for rows of which the cloud has not heard. */
 export const BACKFILL_ROWS = 100
-export const BACKFILL_MS = 12
+export const BACKFILL_MS = 5
