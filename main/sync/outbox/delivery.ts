@@ -87,17 +87,17 @@ export function findNewestOperation(
 
 /** What a push of this due row settles: itself and every older change of the same entity, dead ones too. */
 export function coveredOperationIds(connection: Connection, row: SyncOperation): string[] {
-  return connection
-    .prepare(
-      `SELECT id FROM sync_operations WHERE entity_table = ? AND entity_id = ?
-         AND (next_version, created_at, id) <= (?, ?, ?)`,
-    )
+  return statement(
+    connection,
+    `SELECT id FROM sync_operations WHERE entity_table = ? AND entity_id = ?
+       AND (next_version, created_at, id) <= (?, ?, ?)`,
+  )
     .pluck()
     .all(row.entity_table, row.entity_id, row.next_version, row.created_at, row.id) as string[]
 }
 
 export function deleteOperations(connection: Connection, ids: readonly string[]): void {
-  const remove = connection.prepare('DELETE FROM sync_operations WHERE id = ?')
+  const remove = statement(connection, 'DELETE FROM sync_operations WHERE id = ?')
   for (const id of ids) remove.run(id)
 }
 
