@@ -225,12 +225,16 @@ test('text from elsewhere counts toward nobody’s day, and moves no revision th
   const before = await revision()
   await sync(desk, train, desk)
   expect(await revision()).toBe(before)
-  await train.documents.flushAll()
-  const words = (computer: SyncedComputer) =>
-    (
-      computer.all('SELECT coalesce(sum(net_word_count), 0) AS words FROM daily_word_goals')[0] as {
-        words: number
-      }
-    ).words
-  expect([words(desk), words(train)]).toEqual([4, 0])
+  const dayOf = async (computer: SyncedComputer) => {
+    await computer.documents.flushAll()
+    const days = 'SELECT coalesce(sum(net_word_count), 0) AS words FROM daily_word_goals'
+    return (computer.all(days)[0] as { words: number }).words
+  }
+  expect([await dayOf(desk), await dayOf(train)]).toEqual([4, 0])
+
+  // Neither has stored its own words when those of the other come.
+  await desk.edit(chapterIds[0]!, (editor) => editor.write('One more line.'))
+  await train.edit(chapterIds[0]!, (editor) => editor.write('And another one here.'))
+  await sync(desk, train, desk)
+  expect([await dayOf(desk), await dayOf(train)]).toEqual([7, 4])
 })

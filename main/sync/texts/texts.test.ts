@@ -117,6 +117,7 @@ test('without a session a text is on its way until it has been here, unless nobo
 })
 
 test('a chapter that nobody has opened since its text stood in another column reaches the other computer', async () => {
+  await desk.documents.flushAll()
   const id = await desk.do((db) => createChapter(db, { projectId }).id)
   await desk.do((db) =>
     db

@@ -94,6 +94,13 @@ export function mayTakeWords(doc: Y.Doc, updates: readonly CloudUpdate[]): boole
   return unseenTexts(doc, first.bytes, () => true).length > 0
 }
 
+/**
+ * Whether updates may change what a chapter says. Those that it holds may, too, where they delete: words that go with that are
+ * brought back.
+ */
+export const mayChange = (doc: Y.Doc, updates: readonly CloudUpdate[]): boolean =>
+  updates.some(({ bytes }) => !holds(doc, bytes) || Y.decodeUpdate(bytes).ds.clients.size > 0)
+
 /** Whether an update needs none before it: it is a whole text, or the first words of an editor that was just opened. */
 export function standsAlone(update: Uint8Array): boolean {
   const clocks = [...Y.parseUpdateMeta(update).from.values()]

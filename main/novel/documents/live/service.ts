@@ -12,6 +12,7 @@ import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../b
 import { documentOf, emptyChapterYjsState } from '../body/states.ts'
 import { awaitChapterTexts } from '../cloud/awaited.ts'
 import { type CloudPage, takeInCloudPage } from '../cloud/page.ts'
+import { mayChange } from '../cloud/take-in.ts'
 import {
   beginInCloud,
   EMPTY_UPDATE,
@@ -161,7 +162,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     return this.withLease(chapterId, () =>
       this.runOnQueue(chapterId, async (live) => {
         // The author's own words, before those of others come between them.
-        if (this.isDirty(chapterId))
+        if (this.isDirty(chapterId) && mayChange(live.doc, page.updates))
           await this.storeNow(live, { ...this.pendingCheckpointTags(chapterId), accounting: true })
         const journaled = await this.db.writeTransaction((connection) => {
           mayWrite()
