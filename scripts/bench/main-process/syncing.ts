@@ -1,5 +1,6 @@
 // What cloud sync costs an author who writes meanwhile: how soon a key is saved, and how many calls a day offline makes.
 
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { type ChildProcess, fork } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
@@ -56,6 +57,7 @@ async function keysMeanwhile(cloudProgram: string): Promise<Line[]> {
     const [account] = (await once(cloud, 'message')) as [SignedInAccount]
     const computer = SyncedComputer.withSyncOn(account, join(folder, 'app.sqlite'))
     const chapterId = await writeNovel(computer, { chapters: CHAPTERS, assets: ASSETS })
+    timeWrites(computer)
     const syncAll = () => Promise.all([computer.syncRows(), computer.syncTexts()])
     const first = await compare(computer, chapterId, async (isOver) => {
       await beginAnew(cloud)
@@ -103,7 +105,7 @@ async function compare(
   chapterId: string,
   goesOn: (isOver: () => boolean) => Promise<void>,
 ): Promise<number> {
-  const times = { quiet: [] as number[], busy: [] as number[] }
+  const times = { quiet: [] as KeyTime[], busy: [] as KeyTime[] }
   for (let round = 0; round < ROUNDS; round++) {
     times.quiet.push(...(await typeKeys(computer, chapterId, KEYS, KEY_MS)))
     let isOver = false
@@ -112,31 +114,82 @@ async function compare(
     isOver = true
     await going
   }
-  const [quiet, busy] = [times.quiet, times.busy].map((all) => quantile(all, 0.95))
-  if (process.env.SHOW) console.log({ quiet, busy })
+  const [quiet, busy] = [times.quiet, times.busy].map((keys) =>
+    quantile(
+      keys.map(({ saved }) => saved),
+      0.95,
+    ),
+  )
+  if (process.env.SHOW) console.log({ quiet: slowestOf(times.quiet), busy: slowestOf(times.busy) })
   return busy! / quiet!
 }
 
-/** Milliseconds from each key to the moment when it is on the disk. */
+/** Milliseconds from a key to the moment when its author hears that it is saved, and what they went into. */
+interface KeyTime {
+  saved: number
+  waiting: number
+  writing: number
+  hearing: number
+}
+
+/** The means of the slowest twentieth. */
+function slowestOf(keys: readonly KeyTime[]): KeyTime {
+  const slowest = keys.toSorted((one, other) => other.saved - one.saved).slice(0, Math.ceil(keys.length / 20))
+  const mean = (part: keyof KeyTime) => slowest.reduce((sum, key) => sum + key[part], 0) / slowest.length
+  return {
+    saved: mean('saved'),
+    waiting: mean('waiting'),
+    writing: mean('writing'),
+    hearing: mean('hearing'),
+  }
+}
+
+/** When the write of the key that is being saved has begun and ended. */
+const writeOfKey = new AsyncLocalStorage<{ began: number; ended: number }>()
+
+function timeWrites({ db }: SyncedComputer): void {
+  const write = db.enqueueWrite.bind(db)
+  db.enqueueWrite = (task, writeClass) => {
+    const key = writeOfKey.getStore()
+    if (!key) return write(task, writeClass)
+    return write((connection) => {
+      key.began = performance.now()
+      const result = task(connection)
+      key.ended = performance.now()
+      return result
+    }, writeClass)
+  }
+}
+
 async function typeKeys(
   { documents }: SyncedComputer,
   chapterId: string,
   count: number,
   pauseMs: number,
-): Promise<number[]> {
+): Promise<KeyTime[]> {
   const token = randomUUID()
   const { live } = await documents.acquire(chapterId, { kind: 'operation', token })
   const editor = new Replica(live.encodeState())
-  const times: number[] = []
+  const times: KeyTime[] = []
   for (let key = 0; key < count; key++) {
     const updateBytes = editor.type('m')
-    const pressedAt = performance.now()
-    await documents.mutateChapter(chapterId, {
-      source: 'local',
-      clientUpdateId: randomUUID(),
-      updateBytes,
+    const pressed = performance.now()
+    const write = { began: pressed, ended: pressed }
+    await writeOfKey.run(write, () =>
+      documents.mutateChapter(chapterId, {
+        source: 'local',
+        clientUpdateId: randomUUID(),
+        updateBytes,
+      }),
+    )
+    const heard = performance.now()
+    const { began, ended } = write
+    times.push({
+      saved: heard - pressed,
+      waiting: began - pressed,
+      writing: ended - began,
+      hearing: heard - ended,
     })
-    times.push(performance.now() - pressedAt)
     if (pauseMs > 0) await delay(pauseMs)
   }
   documents.release(chapterId, token)
