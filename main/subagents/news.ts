@@ -40,18 +40,21 @@ export async function hearFromOthers(database: LocalDatabase, run: AssistantRun)
 const helpersToTell = (connection: Connection, { sessionId, role }: AssistantRun): Subagent[] =>
   role === 'author'
     ? listSentOut(connection, sessionId)
-        .filter((helper) => isAtWork(helper) || !wasTold(connection, helper))
+        .filter((helper) => isAtWork(helper) || hasUntoldOutcome(connection, helper))
         .reverse()
     : []
 
-/** Whatever the model has said in a later step than the one before the telling, it has said knowing of it. */
-const wasTold = (connection: Connection, { childRunId }: Subagent): boolean =>
+/**
+ * Whatever the model has said in a later step than the one before the telling, it has said knowing of it. The first versions
+ * noted no outcomes: those were told long ago.
+ */
+const hasUntoldOutcome = (connection: Connection, { childRunId }: Subagent): boolean =>
   statement(
     connection,
     `SELECT 1 FROM ai_assistant_subagent_events e WHERE e.child_run_id = ? AND e.kind = 'terminal'
-       AND (e.transport_ack_run_id IS NOT NULL OR EXISTS (
+       AND e.transport_ack_run_id IS NULL AND NOT EXISTS (
          SELECT 1 FROM ai_assistant_message_parts p
-         WHERE p.run_id = e.first_prepared_run_id AND p.step_sequence > e.first_prepared_request))`,
+         WHERE p.run_id = e.first_prepared_run_id AND p.step_sequence > e.first_prepared_request)`,
   ).get(childRunId) !== undefined
 
 const noteTold = (connection: Connection, { childRunId }: Subagent, { id: runId }: AssistantRun) =>

@@ -72,8 +72,16 @@ export function endActivation(
 }
 
 /** After every run was closed: the program begins, or ends. */
-export function endLeftActivations(connection: Connection): void {
+export function endLeftActivations(connection: Connection, now: number): void {
   for (const { childRunId } of listAtWork(connection)) endActivation(connection, childRunId)
+  // A crash of an earlier version could leave one that never got a run.
+  connection
+    .prepare(
+      `UPDATE ai_assistant_subagents SET status = 'interrupted', finished_at = ?
+       WHERE status IN ('running', 'waiting_parent')
+         AND NOT EXISTS (SELECT 1 FROM ai_assistant_runs WHERE id = child_run_id)`,
+    )
+    .run(now)
 }
 
 const answerOf = (connection: Connection, runId: string): string =>

@@ -604,10 +604,21 @@ test('a helper of an earlier version can be looked at, and its task needs anothe
       db.prepare('UPDATE ai_assistant_subagents SET authorization_json = ?').run(grant),
     )
   await keepGrant('{"version":1,"profile":"local","parentPlanRevision":"a","toolNames":["read_chapter"]}')
+  // The first versions noted no outcomes.
+  await talk.database.writeTransaction((db) => db.exec('DELETE FROM ai_assistant_subagent_events'))
+  const told = toldOf(NEWS).length
   await write('Once more')
   expect(talk.results().at(-1)).toMatchObject({ error: 'This delegation needs a new spawn.' })
+  expect(toldOf(NEWS)).toHaveLength(told)
   await keepGrant('{"version":1,')
   expect(await helpers()).toMatchObject([{ status: 'completed', resultPreview: 'It is done.' }])
+
+  await talk.database.writeTransaction((db) => {
+    db.exec("UPDATE ai_assistant_subagents SET status = 'running', child_run_id = NULL")
+    subagentsSubsystem.interruptNonTerminalSubagents!(db, Date.now())
+  })
+  const [{ helpers: atWork } = {}] = await talk.ask('aiAssistantRunSummariesList')
+  expect(atWork).toBeUndefined()
 })
 
 test('an answer still fits where nothing else does', async () => {

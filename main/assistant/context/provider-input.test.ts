@@ -146,6 +146,18 @@ test('what a model has thought goes back to it alone', async () => {
   expect(thoughts({ model: { ...model, modelId: 'other' } })).toEqual([])
 })
 
+test.each(['chat_completions', 'responses'] as const)(
+  'a thought that nothing came of goes back only where it can: %s',
+  async (apiMode) => {
+    await database.writeTransaction((db) => {
+      const runId = authorSays(db, 'Who took the letter?', { apiMode })
+      recordStepReasoning(db, { runId, stepSequence: 1, text: 'Look it up.', trailing: true })
+    })
+    const answers = request({ model: { ...model, apiMode } }).filter(({ role }) => role === 'assistant')
+    expect(answers).toHaveLength(apiMode === 'responses' ? 0 : 1)
+  },
+)
+
 test('of more pictures than a request can hold the oldest are only named', () => {
   const asked = (index: number, byteLength: number): TranscriptItem => {
     const name = `${index}.webp`

@@ -87,7 +87,11 @@ function createEncoder(
         // Some servers refuse a conversation that begins with an answer.
         return [notice(copy.summaryLeadIn), { role: 'assistant', content: formatSummary(item, language) }]
       case 'text':
-        if (!item.text && !item.images) return thought ? [{ role: item.role, content: '…', ...thinking }] : []
+        if (!item.text && !item.images) {
+          // With Responses thoughts go back in the model's own items alone, and an answer that broke off has none.
+          const isSent = thought && model.apiMode === 'chat_completions'
+          return isSent ? [{ role: item.role, content: '…', ...thinking }] : []
+        }
         return [{ role: item.role, content: withPictures(item, language, pictures), ...thinking }]
       case 'tool_step': {
         const [declared, ...answers] = toolStep(item, target)

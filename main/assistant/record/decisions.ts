@@ -1,9 +1,10 @@
-import { type AskQuestion, normalizeAskQuestions } from '../../../shared/assistant/ask.ts'
+import type { AskQuestion } from '../../../shared/assistant/ask.ts'
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
+import { readQuestions } from './earlier/journal.ts'
 import type { AppendRunEvent } from './journal.ts'
 import { recordPorts } from './ports.ts'
 import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs/runs.ts'
@@ -66,20 +67,19 @@ export function askAgain(
   { sourceRunId, runId }: { sourceRunId: string; runId: string },
   env: Env = systemEnv,
 ): void {
-  const open = listToolInstances(connection, sourceRunId).filter(
-    ({ lifecycleStatus, interaction }) =>
-      lifecycleStatus === 'interrupted' && interaction?.kind === 'ask' && !('answer' in interaction),
-  )
+  const open = listToolInstances(connection, sourceRunId).flatMap((call) => {
+    const { lifecycleStatus, interaction } = call
+    const isOpen =
+      lifecycleStatus === 'interrupted' && interaction?.kind === 'ask' && !('answer' in interaction)
+    const questions = isOpen ? readQuestions(interaction) : []
+    return questions.length > 0 ? { call, questions } : []
+  })
   if (!open.length) return
   const stepSequence = allocateRunStepSequence(connection, runId)
-  const pending = open.map(({ toolName, args, effectClass, interaction }): PendingDecision => {
+  const pending = open.map(({ call: { toolName, args, effectClass }, questions }): PendingDecision => {
     const call = { runId, stepSequence, providerCallId: `call_${env.uuid()}`, toolName, args, effectClass }
     const id = recordToolInstance(connection, call, env)!
-    return {
-      call: readToolInstance(connection, id)!,
-      kind: 'ask',
-      questions: normalizeAskQuestions(interaction?.input),
-    }
+    return { call: readToolInstance(connection, id)!, kind: 'ask', questions }
   })
   requestDecisions(connection, append, runId, pending)
 }

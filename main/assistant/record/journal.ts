@@ -8,7 +8,7 @@ import {
   systemEnv,
   type WriteClass,
 } from '../../runtime/index.ts'
-import { readEarlierEvent } from './earlier/journal.ts'
+import { placeText, readEarlierEvent } from './earlier/journal.ts'
 import { recordPorts } from './ports.ts'
 
 /**
@@ -103,11 +103,13 @@ export function listRunEvents(connection: Connection, runId: string, afterSequen
      FROM ai_assistant_run_events e JOIN ai_assistant_runs r ON r.id = e.run_id
      WHERE e.run_id = ? AND e.sequence > ? ORDER BY e.sequence`,
   ).all(runId, afterSequence) as EventRow[]
-  return rows.map(({ payloadJson, eventType, ...row }) => ({
-    runId,
-    ...row,
-    ...readEarlierEvent({ eventType, payload: parsedRecord(payloadJson) }),
-  }))
+  return rows
+    .map(({ payloadJson, eventType, ...row }) => ({
+      runId,
+      ...row,
+      ...readEarlierEvent({ eventType, payload: parsedRecord(payloadJson) }),
+    }))
+    .map(placeText)
 }
 
 /** What a run has said so far, by the requests that it came from; in each the latest text of every segment. */

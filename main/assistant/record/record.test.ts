@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
+import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { type Connection, LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
 import { authorSays } from './author-says.ts'
 import { checkoutMessage } from './checkout.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
+import { askAgain } from './decisions.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
 import { keepSpokenTexts } from './messages.ts'
 import { createRunPieces } from './pieces.ts'
@@ -17,6 +19,7 @@ import {
   setAiAssistantSessionPinned,
 } from './sessions/sessions.ts'
 import { listMessages } from './shown-messages.ts'
+import { recordToolInstance, setInteraction } from './tool-calls/tool-instances.ts'
 import {
   compileTranscript,
   createTranscriptReader,
@@ -159,6 +162,41 @@ test.each<[string, (db: Connection, runId: string) => void]>([
   expect(heard()).toEqual(whole)
   await complete(runId)
   expect(heard()).toEqual(whole)
+})
+
+test('a text of the first versions stands where it began, before the calls that followed', async () => {
+  const runId = await submit('s')
+  const journal = [
+    ['tool_call_started', { toolCallId: 'c', toolName: 'search' }],
+    ['text_snapshot', { segmentId: 'a', text: 'Let me look.', phase: 'final', startedAt: 10 }],
+  ] as const
+  database.read((db) => {
+    const insert = db.prepare('INSERT INTO ai_assistant_run_events VALUES (?, ?, ?, ?, ?)')
+    for (const [index, [type, payload]] of journal.entries())
+      insert.run(runId, index + 1, type, JSON.stringify(payload), 20 + index)
+  })
+  expect(projectAssistantJournal(runId, eventsOf(runId)).items.map(({ kind }) => kind)).toEqual([
+    'text',
+    'tool',
+  ])
+})
+
+test.each([
+  ['asked in the way of the first versions is asked again', { question: 'Who leaves?' }, 'waiting_user'],
+  ['without words keeps nobody waiting', {}, 'running'],
+])('a question %s when its run goes on', async (_, asked, status) => {
+  const sourceRunId = await submit('s')
+  await database.writeTransaction((db) => {
+    const call = { runId: sourceRunId, stepSequence: 1, providerCallId: 'c', toolName: 'ask', args: '{}' }
+    const id = recordToolInstance(db, { ...call, effectClass: 'read_only' })!
+    setInteraction(db, id, 'ask_pending', { kind: 'ask', ...asked })
+    interruptNonTerminalRuns(db, 'startup_reconciliation')
+  })
+  await writeRunEvents(database, (db, append) => {
+    const runId = authorSays(db, 'Go on')
+    askAgain(db, append, { sourceRunId, runId })
+    expect(findRun(db, runId)?.status).toBe(status)
+  })
 })
 
 test('a message sent twice is one run; another text under its id is refused, and so is a second run', async () => {

@@ -3,6 +3,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { loadAssistantTexts } from '../../shell/index.ts'
 import {
   forkAnchorKey,
+  forkOf,
   openFork,
   ORIGINAL_CANDIDATE_ID,
   selectFork,
@@ -44,9 +45,12 @@ test.each([
   const address = { sessionId: 's', runId: 'r', toolInstanceId: `${kind} ${outcome}` }
   const key = forkAnchorKey(address)
   const anchor = { kind, projectId: 'n', chapterId: 'c', chapterTitle: 'Ebb', model }
-  const started = { ok: true, anchor, originalContent: 'Rain.', candidates: [], unsubscribe: () => {} }
+  const candidates = [{ sessionId: 'other' }]
+  const started = { ok: true, anchor, originalContent: 'Rain.', candidates, unsubscribe: () => {} }
   bridge.turnForkStart.mockResolvedValue(started)
   bridge.respondToAiAssistantApproval.mockReset().mockImplementation(async () => {
+    // The author looks at another one meanwhile.
+    forkOf(key).setActiveIndex(1)
     if (outcome === 'CONFLICT') throw Object.assign(new Error('Decided differently.'), { code: outcome })
     return { outcome }
   })

@@ -117,6 +117,9 @@ async function ingestFork(
 /** Takes the version that is shown; from then on it is known who wrote which. */
 export async function selectFork(key: string): Promise<void> {
   const fork = forkOf(key)
+  // Its author may look at another one, or close them all, before it is written.
+  const { address, candidates = [], activeIndex = 0 } = fork.getState() ?? {}
+  const taken = candidates[activeIndex]?.sessionId
   const { projectId, kind } = useForkStates.getState()[key]?.anchor ?? {}
   changeState(key, { isLanding: true, refusal: undefined })
   const hasLanded = await fork.acceptActive({
@@ -135,12 +138,10 @@ export async function selectFork(key: string): Promise<void> {
         .recordModelPick({ scope: 'project', projectId, surface: 'version', providerId, modelId })
         .catch(() => {}),
   })
-  const taken = fork.getState()
-  const landedId = hasLanded ? taken?.candidates[taken.activeIndex]?.sessionId : undefined
-  changeState(key, { isLanding: false, landedId })
+  changeState(key, { isLanding: false, landedId: hasLanded ? taken : undefined })
   if (!hasLanded) return
   release(key)
-  if (taken) void refreshConversation(taken.address.sessionId)
+  if (address) void refreshConversation(address.sessionId)
 }
 
 /** It is written the way that it was proposed. */

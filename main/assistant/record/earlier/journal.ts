@@ -1,4 +1,4 @@
-import { normalizeAskQuestions } from '../../../../shared/assistant/ask.ts'
+import { type AskQuestion, normalizeAskQuestions } from '../../../../shared/assistant/ask.ts'
 import type { AssistantRunEvent } from '../../../../shared/assistant/index.ts'
 import { isRecord, parsedJson } from '../../../../shared/json.ts'
 
@@ -14,18 +14,37 @@ export function readEarlierEvent({
 }): Told {
   if (eventType === 'task') return callOf(payload.event) ?? ({ eventType, payload } as unknown as Told)
   if (eventType === 'ask_requested' && payload.interactionId === undefined) {
-    const asked = normalizeAskQuestions(payload.input)
-    const questions = asked.length > 0 ? asked : normalizeAskQuestions({ questions: [payload] })
-    return {
-      eventType,
-      payload: { ...payload, interactionId: payload.interruptId ?? '', input: { questions } },
-    }
+    const interactionId = payload.interruptId ?? ''
+    return { eventType, payload: { ...payload, interactionId, input: { questions: readQuestions(payload) } } }
   }
   if (eventType === 'ask_answered' && !Array.isArray(parsedJson(String(payload.answer)))) {
     // The author's words, without the question that they answer.
     return { eventType, payload: { ...payload, answer: JSON.stringify([{ answers: [payload.answer] }]) } }
   }
   return { eventType, payload } as Told
+}
+
+/** The first versions asked one question, and kept it beside the input. */
+export function readQuestions(asked: Record<string, unknown>): AskQuestion[] {
+  const questions = normalizeAskQuestions(asked.input)
+  return questions.length > 0 ? questions : normalizeAskQuestions({ questions: [asked] })
+}
+
+/**
+ * A text is written down once more at its end, perhaps behind calls that followed it. Where it began, the first versions told
+ * by the time alone.
+ */
+export function placeText(
+  event: AssistantRunEvent,
+  _: number,
+  journal: readonly AssistantRunEvent[],
+): AssistantRunEvent {
+  const { eventType, payload, sequence } = event
+  const isPlaced = payload.startedSequence !== undefined || payload.stepSequence !== undefined
+  if (eventType !== 'text_snapshot' || isPlaced) return event
+  const next = journal.find(({ createdAt }) => createdAt > Number(payload.startedAt))
+  if (!next || next.sequence >= sequence) return event
+  return { ...event, payload: { ...payload, startedSequence: next.sequence - 1 } }
 }
 
 /** A call was told as a task with phases. */

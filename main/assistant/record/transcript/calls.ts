@@ -1,6 +1,6 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
-import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedJson } from '../../../../shared/json.ts'
 import type { RealValues } from '../ports.ts'
 import { type ExecutionOutcome, SERVER, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
@@ -9,10 +9,8 @@ import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
 /** A call as any model can read it, whichever one made it. */
 export interface NeutralToolCall {
   instanceId: string
-  /** Under which the call is stored, and declared in Chat Completions. */
+  /** Under which the call is stored, declared and answered. */
   providerCallId: string
-  /** By which the provider pairs the call with its answer in Responses. */
-  wireCallId: string
   toolName: string
   effectClass: ToolEffectClass | null
   argsText: string
@@ -26,8 +24,6 @@ export interface NeutralToolCall {
   refusal: string | null
   correctionNote: string | null
   verdict: ToolVerdict
-  providerPayloadJson: string | null
-  identityJson: string | null
 }
 
 type Corrections = ReadonlyMap<unknown, Record<string, unknown>>
@@ -85,11 +81,9 @@ function neutralCall(
     found.category === 'open' && runHasEnded
       ? classifyToolOutcome({ ...facts, lifecycleStatus: 'interrupted' })
       : found
-  const providerCallId = part.providerCallId ?? part.id
   return {
     instanceId: part.id,
-    providerCallId,
-    wireCallId: capturedWireCallId(part.providerPayloadJson) ?? textOf(payload.wireCallId) ?? providerCallId,
+    providerCallId: part.providerCallId ?? part.id,
     toolName: part.toolName ?? '',
     effectClass: part.effectClass,
     argsText: real.args ?? objectText(payload.args),
@@ -104,8 +98,6 @@ function neutralCall(
         : null,
     correctionNote: textOf(correction.note),
     verdict,
-    providerPayloadJson: part.providerPayloadJson,
-    identityJson: part.providerIdentityJson,
   }
 }
 
@@ -119,11 +111,6 @@ function objectText(args: unknown): string {
   if (!Object.hasOwn(given, SERVER)) return args as string
   const { [SERVER]: _, ...sent } = given
   return JSON.stringify(sent)
-}
-
-function capturedWireCallId(providerPayloadJson: string | null): string | null {
-  const { type, call_id: callId } = parsedRecord(providerPayloadJson)
-  return type === 'function_call' ? textOf(callId) : null
 }
 
 const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
