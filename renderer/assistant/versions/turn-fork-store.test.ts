@@ -13,6 +13,7 @@ import {
 const bridge = vi.hoisted(() => ({
   turnForkStart: vi.fn(),
   turnForkCancel: vi.fn(async () => ({ cancelled: 0 })),
+  cancelSelectionRewrite: vi.fn(async () => {}),
   respondToAiAssistantApproval: vi.fn(),
   recordModelPick: vi.fn(async () => {}),
   joinAiAssistantRun: vi.fn(async () => []),
