@@ -8,7 +8,7 @@ import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
 import { localDataPaths } from '../runtime/index.ts'
 import { insertRows } from '../runtime/migrations/database-at.ts'
 import { skillsSubsystem } from '../skills/index.ts'
-import { createTemplate, listTemplates } from '../templates/index.ts'
+import { createTemplate, listTemplates, saveTemplate } from '../templates/index.ts'
 import { ScriptedConversation } from '../tools/scripted-conversation.ts'
 import { clearImportMaterials } from './books/held-texts.ts'
 import { ReferenceImportService } from './books/import-service.ts'
@@ -478,22 +478,55 @@ test('a template that is made outlives its report, and nobody goes on with one t
   expect(talk.database.read((db) => listTemplates(db, {})).items).toMatchObject([{ title: 'Made' }])
 })
 
-test('the assistant hears of templates that its list leaves out, and finds them by their words', async () => {
-  const list = async (args: object = {}) =>
-    (await talk.call([{ name: 'list_templates', args: { origin: 'local', ...args } }]))[0]
-  const structure = { summary: 'Boats.', useCases: [], rulesTemplate: { content: 'Short sentences.' } }
-  const make = (title: string) =>
+const RULES = { summary: 'Boats.', useCases: [], rulesTemplate: { content: 'Short sentences.' } }
+
+test('the assistant finds each template of its author, however many there are, also by the book behind it', async () => {
+  const list = async (args: object) => {
+    const [found] = await talk.call([{ name: 'list_templates', args: { origin: 'local', ...args } }])
+    return (found as { items: { title: string }[] }).items.map(({ title }) => title)
+  }
+  const make = (title: string, provenance?: Parameters<typeof createTemplate>[2]) =>
     talk.database.writeTransaction((db) =>
-      createTemplate(db, { title, sections: [], structure, intentId: crypto.randomUUID() }),
+      createTemplate(
+        db,
+        { title, sections: [], structure: RULES, intentId: crypto.randomUUID() },
+        provenance,
+      ),
     )
-  await make('The oldest')
-  for (let at = 1; at < 100; at++) await make(`Harbour ${at}`)
-  expect(await list()).not.toHaveProperty('limitation')
-  await make('Harbour 100')
-  expect(await list()).toMatchObject({ limitation: expect.stringContaining('has 101 own templates') })
-  const found = await list({ query: 'oldest' })
-  expect(found).toMatchObject({ items: [{ title: 'The oldest' }] })
-  expect(found).not.toHaveProperty('limitation')
+  const book = { bookTitle: 'Persuasion', bookAuthor: 'Jane Austen', limitation: '' }
+  await make('The oldest', { provenance: { ...book, reportRevisionId: 'r' } })
+  for (let at = 1; at <= 100; at++) await make(`Harbour ${at}`)
+  expect(await list({ offset: 100 })).toEqual(['The oldest'])
+  expect(await list({ query: 'persuasion' })).toEqual(['The oldest'])
+  expect(await list({ author: 'austen' })).toEqual(['The oldest'])
+})
+
+test('pages of a template belong to one text, and each of its sections can be read alone', async () => {
+  const method = { kind: 'method', category: 'conflict', content: 'Every answer costs. '.repeat(20) } as const
+  const sections = ['The price', 'The debt'].map((title, at) => ({ ...method, id: `s${at}`, title }))
+  const content = { title: 'Harbour', sections, structure: RULES }
+  const { id, contentHash } = await talk.database.writeTransaction((db) =>
+    createTemplate(db, { ...content, intentId: crypto.randomUUID() }),
+  )
+  talk.references = [{ type: 'template', templateId: id, label: 'Harbour' }]
+  const read = (args: object) => [{ name: 'read_template', args: { name: 'Harbour', limit: 100, ...args } }]
+  const [whole, debt, none] = await talk.call(
+    read({}),
+    read({ section: 'The debt', limit: 20_000 }),
+    read({ sectionNumber: 9 }),
+  )
+  expect(whole).toMatchObject({
+    nextOffset: 100,
+    sections: [{ section: 'The price' }, { sectionNumber: 2 }, { section: 'Template content' }],
+  })
+  expect(debt).toMatchObject({ content: method.content, hasMore: false })
+  expect(none).toMatchObject({ code: 'DOCUMENT_NOT_FOUND' })
+  await talk.database.writeTransaction((db) =>
+    saveTemplate(db, { ...content, sections: [], id, expectedContentHash: contentHash }),
+  )
+  const [stale, anew] = await talk.call(read({ offset: 100 }), read({}))
+  expect(stale).toMatchObject({ code: 'STALE_PAGE' })
+  expect(anew).toMatchObject({ status: 'available' })
 })
 
 test('a conversation that is recorded keeps what is said, until it reads a page or a book', async () => {

@@ -26,7 +26,7 @@ export {
 export { createManualTemplateNovel } from './novels/manual-novel.ts'
 export { getOfficialTemplate, listOfficialTemplates } from './official.ts'
 export { connectTemplatePorts } from './ports.ts'
-export { countTemplates, listTemplates } from './store/list-templates.ts'
+export { listTemplates } from './store/list-templates.ts'
 export {
   copyTemplate,
   createTemplate,

@@ -30,6 +30,8 @@ export interface TemplateSummary {
   parameters: TemplateParameter[]
   products: TemplateProductCount[]
   sectionCount: number
+  /** Absent for one that was made of no report. */
+  provenance?: TemplateProvenance
   createdAt: number
   updatedAt: number
 }

@@ -75,6 +75,18 @@ const left = () =>
   }))
 const gone = { books: 0, conversations: ['s'], drafts: 0, config: '{}', chapters: 0 }
 
+test('a helper stops reading for a book that is deleted, also when the run that has sent it out has ended', async () => {
+  const helperRun = await write((db) => {
+    createAiAssistantSession(db, { scopeType: 'global' }, 'helper')
+    db.prepare(
+      `INSERT INTO research_reader_delegations (child_session_id, task_id, parent_session_id) VALUES ('helper', 't', 's')`,
+    ).run()
+    return authorSays(db, 'Read on', { sessionId: 'helper' })
+  })
+  await deleteSource(database, sourceId, false)
+  expect(database.read((db) => findRun(db, helperRun)?.status)).toBe('cancelled')
+})
+
 test('a book that is read is deleted: its run ends, its conversation and its report stay', async () => {
   await write((db) =>
     db.prepare("INSERT INTO report_notes VALUES ('n', ?, 'plot', 0, 3, 'One', 'Why?', 0, 0)").run(reportId),

@@ -6,8 +6,8 @@ import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { dropHeldValues } from '../material/index.ts'
 
 /**
- * Stops every run that works on these tasks, and waits until none of its tools can write any more. Call it once the deletion is
- * noted: then no other run takes a task over meanwhile.
+ * Stops every run that works on these tasks, also those of helpers, and waits until none of its tools can write any more. Call
+ * it once the deletion is noted: then no other run takes a task over meanwhile.
  */
 export async function drainResearchMaterialRuns(
   database: LocalDatabase,
@@ -22,7 +22,9 @@ export async function drainResearchMaterialRuns(
          WHERE r.id IN (SELECT run_id FROM research_run_owners WHERE task_id IN (SELECT value FROM json_each(@tasks)))
            OR r.id IN (SELECT run_id FROM deconstruction_attempts WHERE task_id IN (SELECT value FROM json_each(@tasks)))
            OR r.session_id IN (SELECT id FROM ai_assistant_sessions
-             WHERE deconstruction_task_id IN (SELECT value FROM json_each(@tasks)))`,
+             WHERE deconstruction_task_id IN (SELECT value FROM json_each(@tasks)))
+           OR r.session_id IN (SELECT child_session_id FROM research_reader_delegations
+             WHERE task_id IN (SELECT value FROM json_each(@tasks)))`,
       )
       .all({ tasks }),
   ) as { id: string; sessionId: string }[]

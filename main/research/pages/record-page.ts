@@ -42,11 +42,11 @@ export async function recordReadPage(
     const chapterId = placePage(connection, taskId, page)
     const passage = { chapterId, start, end, text: page.text.slice(start, end) }
     const { id: readSpanId } = recordResearchReadSpan(connection, authority, passage, call)
-    // At last, since memory takes nothing back.
     const seam = start > 0 ? page.text.slice(Math.max(0, start - OVERLAP), start + OVERLAP) : ''
+    // The text at last: memory takes nothing back, and a refusal leaves the page as it was before.
     if (
-      !retainPageText(chapterId, authority.sessionId, page.text) ||
-      (seam && !rememberReadText(call, seam, [page.title]))
+      (seam && !rememberReadText(call, seam, [page.title])) ||
+      !retainPageText(chapterId, authority.sessionId, page.text)
     )
       throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
     return { readSpanId, taskId }

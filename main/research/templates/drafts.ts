@@ -50,11 +50,12 @@ const toDraft = (row: DraftRow): TemplateDraft => ({
 
 /** The latest change first. */
 export const listTemplateDrafts = (connection: Connection, sessionId: string): TemplateDraft[] =>
-  (
-    connection
-      .prepare(`${DRAFTS} ORDER BY updated_at DESC, id DESC LIMIT 20`)
-      .all({ sessionId }) as DraftRow[]
-  ).map(toDraft)
+  (connection.prepare(`${DRAFTS} ORDER BY updated_at DESC, id DESC`).all({ sessionId }) as DraftRow[]).map(
+    toDraft,
+  )
+
+/** So many are named at once. */
+export const MOST_LISTED = 20
 
 export function assertAuthoringScope(scope: ToolScope): asserts scope is ToolScope & { runId: string } {
   if (isMainResearchScope(scope)) return
@@ -75,7 +76,7 @@ export function requireTemplateDraft(
   throw new DocumentError(
     'DRAFT_UNAVAILABLE',
     'Template draft is unavailable in this conversation. For a saved template, find_documents(kind="template"), read_document its read arguments, then edit_document with the same kind/name/filter.',
-    { modelView: { drafts: open.map(({ id, title }) => ({ draftId: id, title })) } },
+    { modelView: { drafts: open.slice(0, MOST_LISTED).map(({ id, title }) => ({ draftId: id, title })) } },
   )
 }
 

@@ -10,6 +10,7 @@ import {
   assertAuthoringScope,
   insertTemplateDraft,
   listTemplateDrafts,
+  MOST_LISTED,
   requireTemplateDraft,
   requireWritableDraft,
   saveTemplateDraft,
@@ -70,7 +71,7 @@ export const manageTemplate = (scope: ToolScope) =>
       const { action, draftId, mechanismId } = given
       if (action === 'list') {
         const drafts = scope.database.read((connection) => listTemplateDrafts(connection, scope.sessionId))
-        return { drafts: drafts.map(headOf) }
+        return { drafts: drafts.slice(0, MOST_LISTED).map(headOf) }
       }
       if (action === 'get') {
         const draft = scope.database.read((connection) => requireTemplateDraft(connection, scope, draftId))

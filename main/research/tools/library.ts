@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { REPORT_PLACES, researchReportText, withoutTime } from '../../../shared/research/index.ts'
-import { comparableText, LANGUAGES } from '../../../shared/text/index.ts'
+import { LANGUAGES } from '../../../shared/text/index.ts'
 import { DocumentError, enqueueToolObservation, frozenToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
@@ -9,6 +9,7 @@ import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 import { researchPorts } from '../ports.ts'
 import { listReportNotes } from '../reports/notes.ts'
 import { getResearchReport, readPersonalReports } from '../reports/reports.ts'
+import { holds, isWanted, librarySearch, pageOf } from './library-search.ts'
 import {
   chooseItem,
   listOfficial,
@@ -27,30 +28,19 @@ export const listResearch = ({ database }: ToolScope) =>
   defineTool({
     description:
       'Find research reports by metadata query, author, tag or language. Metadata only, newest first; page with nextOffset. Pass item.read to read_research_report.',
-    input: z.strictObject({
-      origin,
-      query: text,
-      author: text,
-      tag: text,
-      language: z.enum(LANGUAGES).optional(),
-      offset: count.default(0),
-      limit: z.int().min(1).max(30).default(20),
-    }),
-    async run({ origin: wanted, query = '', author = '', tag, language, offset, limit }) {
-      const holds = (whole: string, part: string) => comparableText(whole).includes(comparableText(part))
+    input: librarySearch,
+    async run({ origin: wanted, query = '', ...search }) {
       const own = wanted === 'official' ? [] : database.read(readPersonalReports).map(ownItem)
       const official = wanted === 'local' ? undefined : await listOfficial(database)
       const found = [...own, ...(official?.items ?? [])]
         .filter(
           (item) =>
             holds([item.title, item.bookTitle, item.author, ...item.tags].join(' '), query) &&
-            holds(item.author, author) &&
-            (tag === undefined || item.tags.some((one) => comparableText(one) === comparableText(tag))) &&
-            (language === undefined || item.language === language),
+            isWanted(item, search),
         )
         .sort((one, other) => timeOf(other) - timeOf(one) || one.id.localeCompare(other.id))
-      const end = offset + limit
-      const items = found.slice(offset, end).map((item) => ({
+      const { shown, page: place } = pageOf(found, search)
+      const items = shown.map((item) => ({
         title: item.title,
         bookTitle: item.bookTitle,
         author: item.author,
@@ -58,13 +48,9 @@ export const listResearch = ({ database }: ToolScope) =>
         tags: item.tags.slice(0, 8).map((one) => one.slice(0, 40)),
         read: readArgumentsOf(item),
       }))
-      const page = {
-        nextOffset: end < found.length ? end : null,
-        hasMore: end < found.length,
-        cloudStatus: official?.status ?? 'not_requested',
-      }
+      const page = { ...place, cloudStatus: official?.status ?? 'not_requested' }
       const withIds = items.map((item, at) => {
-        const reportId = localIdOf(found[offset + at]!)
+        const reportId = localIdOf(shown[at]!)
         return { ...(reportId && { reportId }), ...item }
       })
       return { items: withIds, ...page, modelView: { items, ...page } }

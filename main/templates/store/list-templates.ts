@@ -7,17 +7,15 @@ import {
 } from '../../../shared/templates/index.ts'
 import { comparableText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
-import { contentOfRow, TEMPLATE_ROWS, type TemplateRow } from './template-rows.ts'
+import { contentOfRow, provenanceOfRow, TEMPLATE_ROWS, type TemplateRow } from './template-rows.ts'
 
 const USUAL_LIMIT = 30
-const MAX_LIMIT = 100
 
 /** The one changed last comes first. */
 export function listTemplates(
   connection: Connection,
   { cursor, limit = USUAL_LIMIT, query = '' }: { cursor?: string; limit?: number; query?: string },
 ): { items: TemplateSummary[]; nextCursor: string | null } {
-  const room = Math.min(MAX_LIMIT, Math.max(1, limit))
   const wanted = comparableText(query.trim())
   const behind = cursor
     ? 'AND (updated_at, id) < (SELECT updated_at, id FROM templates WHERE id = @cursor)'
@@ -29,16 +27,15 @@ export function listTemplates(
   const items: TemplateSummary[] = []
   for (const row of rows) {
     const content = contentOfRow(row)
-    if (wanted && !speaksOf(content, wanted)) continue
+    const provenance = provenanceOfRow(row)
+    const { bookTitle, bookAuthor } = provenance ?? {}
+    if (wanted && !speaksOf([content, bookTitle, bookAuthor], wanted)) continue
     // One more than fits says that there is another page.
-    if (items.length === room) return { items, nextCursor: items.at(-1)!.id }
-    items.push(summaryOf(row, content))
+    if (items.length === limit) return { items, nextCursor: items.at(-1)!.id }
+    items.push({ ...summaryOf(row, content), ...(provenance && { provenance }) })
   }
   return { items, nextCursor: null }
 }
-
-export const countTemplates = (connection: Connection): number =>
-  statement(connection, 'SELECT count(*) FROM templates WHERE deleted_at IS NULL').pluck().get() as number
 
 function summaryOf(
   { id, createdAt, updatedAt }: TemplateRow,

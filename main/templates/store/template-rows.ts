@@ -40,13 +40,15 @@ export const contentOfRow = ({ title, sections, structure }: TemplateRow): Templ
   structure: (parsedJson(structure ?? '') ?? null) as TemplateContent['structure'],
 })
 
+export const provenanceOfRow = ({ provenance }: TemplateRow): TemplateProvenance | null =>
+  provenance === null ? null : (parsedRecord(provenance) as unknown as TemplateProvenance)
+
 export const detailOfRow = (row: TemplateRow): TemplateDetail => ({
   id: row.id,
   schemaVersion: 1,
   ...contentOfRow(row),
   contentHash: row.contentHash,
-  provenance:
-    row.provenance === null ? null : (parsedRecord(row.provenance) as unknown as TemplateProvenance),
+  provenance: provenanceOfRow(row),
   derivedFrom:
     row.derivedFrom === null ? null : (parsedRecord(row.derivedFrom) as unknown as TemplateDerivation),
   createdAt: row.createdAt,

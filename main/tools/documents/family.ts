@@ -57,6 +57,7 @@ export interface DocumentFormat {
   type: 'markdown' | 'yaml' | 'json'
   /** What the model must know before it writes one. */
   hint: string
+  /** Empty where nobody writes any, and the hint says all. */
   example: string
   maxChars: number
   /** Where a document is more than a text: what the model must know of its fields, and their JSON schema. */

@@ -6,14 +6,15 @@ import type { DocumentFamily, DocumentFormat } from './family.ts'
 import { type DocumentLocator, matchesLocator } from './locators.ts'
 import { documentPath, parseDocumentPath } from './paths.ts'
 
-const GUIDE =
-  '直接编辑正文，无 YAML 头。read_document 返回 nextOffset 用于续页、kind/name/filter 用于编辑；replace_document/edit_document 原子保存并返回保存结果。空内容清空文档。'
+/** How a document is changed that can be written by its name. */
+export const WRITING_GUIDE =
+  'read_document 返回 nextOffset 用于续页、kind/name/filter 用于编辑；replace_document/edit_document 原子保存并返回保存结果。'
 
 /** What there is to read about a format. */
-const SECTIONS: Record<string, (format: DocumentFormat) => string> = {
-  guide: ({ hint, guide }) => `${guide ?? `${hint}\n${GUIDE}`}\n`,
-  example: ({ example }) => `${example}\n`,
-  schema: ({ maxChars, schema }) =>
+const SECTIONS: Record<string, (family: DocumentFamily) => string> = {
+  guide: ({ format: { hint, guide }, write }) => `${guide ?? (write ? `${hint}\n${WRITING_GUIDE}` : hint)}\n`,
+  example: ({ format }) => `${format.example}\n`,
+  schema: ({ format: { maxChars, schema } }) =>
     JSON.stringify(schema?.() ?? toolInputSchema(z.string().max(maxChars)), null, 2),
 }
 
@@ -36,7 +37,7 @@ export const formatResources: DocumentFamily = {
   find(_connection, _scope, wanted) {
     if (wanted.kind !== KIND) return []
     return documentFamilies()
-      .filter(({ kind, isThere }) => kind !== KIND && !isThere)
+      .filter(({ format }) => format.example)
       .flatMap(({ kind, format }) =>
         Object.keys(SECTIONS).map((section) => ({
           path: documentPath('app', ['formats', kind, '1', 'update', fileOf(section, format)]),
@@ -54,7 +55,7 @@ export const formatResources: DocumentFamily = {
         'DOCUMENT_NOT_FOUND',
         'Unknown format resource. Use the paths in a document read result.',
       )
-    const text = section(family.format)
+    const text = section(family)
     return { text, revision: digestOf([path, text]) }
   },
 }

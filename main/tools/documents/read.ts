@@ -60,7 +60,11 @@ export const readDocument = (scope: ToolScope) =>
           ...(locked && { locked: locked.message }),
           ...beside,
           ...(detail &&
-            !isFormat && { format: format.type, instructions: format.hint, ...formatLocators(kind) }),
+            !isFormat && {
+              format: format.type,
+              instructions: format.hint,
+              ...(format.example && formatLocators(kind)),
+            }),
         },
       }
     },

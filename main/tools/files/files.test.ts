@@ -46,6 +46,7 @@ test('a hit leads to the place where the model can read on', async () => {
   expect(found).toMatchObject({
     status: 'available',
     truncated: false,
+    extractionNotice: expect.stringContaining('DOCX') as string,
     matches: [
       { path: notes, line: 1, content: expect.stringContaining('Lamp burns') as string },
       { path: document, title: 'Ebb', chapterIndex: 2, content: 'The lamp.' },

@@ -270,6 +270,9 @@ async function readSection(
   }
 }
 
+const DOCX_NOTICE =
+  'DOCX search covers the main document body and its notes, excluding comments, headers and footers.'
+
 const FAILURES: Record<SearchFailure, string> = {
   bad_pattern: 'Invalid search pattern. Check the regular expression and retry.',
   too_much: 'Search exceeded its time or result limit. Narrow the path or query.',
@@ -327,6 +330,9 @@ const searchFiles = (scope: ToolScope) =>
           truncated: found.length > MAX_MATCHES,
           matches,
           ...(skippedFiles.length && { skippedFiles }),
+          ...([...texts.values()].some(({ text }) => text.index.format === 'docx') && {
+            extractionNotice: DOCX_NOTICE,
+          }),
         }
       } catch (error) {
         if (error instanceof SearchFailedError) return failed(FAILURES[error.reason])

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { PROJECT_GENRES, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { TemplateError, TemplateFaultsError } from '../../../shared/templates/index.ts'
 import { nearestLanguage } from '../../../shared/text/index.ts'
 import { DocumentError, mutationIdentity, withDomainOperationReceipt } from '../../assistant/calls/index.ts'
@@ -20,26 +19,9 @@ import {
 } from '../../templates/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { genreFrom } from '../world/novels/genre.ts'
-import { planView } from './template-documents.ts'
+import { planFields, planView } from './template-documents.ts'
 
-const input = z.strictObject({
-  action: z.literal('inspect').optional(),
-  title: z.string().trim().min(1).max(200).optional(),
-  genre: z.string().min(1).max(100).optional().describe(PROJECT_GENRES.join(', ')),
-  language: z.enum(PROJECT_LANGUAGES).nullish().describe('Of the prose.'),
-  parameterValues: z.record(z.string(), z.string().max(2000)).optional(),
-  choices: z.record(z.string(), z.boolean()).optional(),
-  changes: z
-    .array(z.string().trim().min(1).max(1000))
-    .max(50)
-    .optional()
-    .describe('A sentence for each adaptation, for the author.'),
-  // As a schema it would cost every request thousands of tokens.
-  templateChanges: z
-    .record(z.string(), z.unknown())
-    .optional()
-    .describe('{sections: {upsert, removeIds}, products: {fields of structure that change, whole}}'),
-})
+const input = z.strictObject({ action: z.literal('inspect').optional(), ...planFields.shape })
 
 /** A plan that is longer is read on as a document. */
 const MAX_SHOWN = 14_000

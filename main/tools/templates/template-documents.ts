@@ -1,4 +1,6 @@
+import { z } from 'zod'
 import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
+import { PROJECT_GENRES, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import {
   type TemplateContent,
   templateDraftSchema,
@@ -133,6 +135,25 @@ const readText = (connection: Connection, path: string): DocumentText =>
 
 const documentOf = (path: string, text: string): DocumentText => ({ text, revision: digestOf([path, text]) })
 
+/** What a model says of the novel that it plans. */
+export const planFields = z.strictObject({
+  title: z.string().trim().min(1).max(200).optional(),
+  genre: z.string().min(1).max(100).optional().describe(PROJECT_GENRES.join(', ')),
+  language: z.enum(PROJECT_LANGUAGES).nullish().describe('Of the prose.'),
+  parameterValues: z.record(z.string(), z.string().max(2000)).optional(),
+  choices: z.record(z.string(), z.boolean()).optional(),
+  changes: z
+    .array(z.string().trim().min(1).max(1000))
+    .max(50)
+    .optional()
+    .describe('A sentence for each adaptation, for the author.'),
+  // As a schema it would cost every request thousands of tokens.
+  templateChanges: z
+    .record(z.string(), z.unknown())
+    .optional()
+    .describe('{sections: {upsert, removeIds}, products: {fields of structure that change, whole}}'),
+})
+
 /** The novel plan of a conversation, with the template as it was adapted for it. Its own tool changes it. */
 export const templatePlanText: DocumentFamily = {
   kind: 'template-plan',
@@ -140,7 +161,16 @@ export const templatePlanText: DocumentFamily = {
   format: {
     type: 'yaml',
     hint: '当前建书方案和它所用的模板，只读；修改请用 prepare_template_plan。',
-    example: '',
+    guide:
+      '使用上下文已提供的模板与当前方案，prepare_template_plan 自动绑定本次建书。提交 title、genre、parameterValues、choices、changes，改编时仅附 templateChanges 的变化字段。缺少上下文或发生冲突时用 action:inspect 获取方案与模板。作者在聊天方案卡确认后，程序一次创建全部产物。',
+    example: serializeDocumentYaml({
+      title: '调查者的代价',
+      genre: '悬疑惊悚',
+      parameterValues: {},
+      choices: {},
+      changes: [],
+    }).trimEnd(),
+    schema: () => toolInputSchema(planFields),
     maxChars: MAX_CHARS,
   },
   find(connection, scope, wanted) {

@@ -14,6 +14,7 @@ import {
 } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import type { DocumentFamily, DocumentText } from '../family.ts'
+import { WRITING_GUIDE } from '../formats.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 import { earlierTextInReceipt } from './earlier-text.ts'
 import { wantedInNovel } from './own-novel.ts'
@@ -73,7 +74,13 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
     documentOf(path, read(connection, projectOf(connection, scope, path)))
   return {
     kind,
-    format: { type: 'markdown', hint, example, maxChars: MAX_CHARS },
+    format: {
+      type: 'markdown',
+      hint,
+      guide: `${hint}\n直接编辑正文，无 YAML 头。${WRITING_GUIDE}空内容清空文档。`,
+      example,
+      maxChars: MAX_CHARS,
+    },
     find(connection, scope, wanted) {
       // There is one, whatever the model calls it: its title changes with the language of the program.
       const own = wantedInNovel(connection, scope, wanted)
