@@ -261,6 +261,14 @@ test('after a restart the same file brings back the book, and the draft goes on'
   expect(talk.database.read(readPersonalReports)).toHaveLength(1)
 })
 
+test('a message about two books at once is refused', async () => {
+  await bringBook()
+  const [first] = talk.references
+  await bringBook('Chapter 1\n\nThe widow counted her keys.', 'Keys')
+  talk.references = [first!, first!, ...talk.references]
+  await expect(talk.send('/deconstruct')).rejects.toThrow('one source')
+})
+
 test('a long request is read and not stored, and sent twice it is one run', async () => {
   await bringBook()
   const content = `/deconstruct ${'This is how I want it done. '.repeat(50)}`

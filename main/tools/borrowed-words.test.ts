@@ -41,12 +41,13 @@ const everythingStored = () =>
     return JSON.stringify(tables.map((name) => db.prepare(`SELECT * FROM "${name}"`).all()))
   })
 
+const options = [{ label: 'This' }, { label: 'That' }]
+const ask = (question: string) => ({ name: 'ask', args: { questions: [{ question, options }] } })
+
 test('words that may not be stored are in no table, and the model reads them all the same', async () => {
   const { database, sessionId } = talk
   const book = { sessionId, name: 'book.txt', bytes: new TextEncoder().encode(BORROWED) }
   await saveSessionAttachment(database, book, runPlainTextJob)
-  const options = [{ label: 'This' }, { label: 'That' }]
-  const ask = (question: string) => ({ name: 'ask', args: { questions: [{ question, options }] } })
   await talk.send(
     `Like this: ${BORROWED}`,
     { reasoning: [BORROWED], calls: [{ name: 'search_file_content', args: { query: BORROWED } }] },
@@ -67,4 +68,24 @@ test('words that may not be stored are in no table, and the model reads them all
   expect(read.map(({ role }) => role)).toEqual(['user', 'assistant', 'tool', 'assistant', 'tool'])
   expect(read[1]).toMatchObject({ reasoning_content: BORROWED })
   expect(JSON.stringify(messages)).toContain('NOT_STORABLE')
+})
+
+test('of two answers from two windows the first counts, also where neither is stored', async () => {
+  await talk.send('Go', { calls: [ask('Which sentence?'), ask('Which word?')] }, { text: ['I see.'] })
+  expect(await talk.settled()).toBe('waiting_user')
+  const [first, second] = await talk.cards()
+  const answer = (card: typeof first, words: string) =>
+    talk.ask('aiAssistantAskRespond', {
+      ...talk.run,
+      interactionId: card!.interactionId,
+      answers: [{ question: 'Which sentence?', answers: [words] }],
+    })
+  await answer(first, BORROWED)
+  await expect(answer(first, `Not this one: ${BORROWED}`)).rejects.toThrow('CONFLICT')
+  expect(await answer(first, BORROWED)).toEqual({ outcome: 'already_recorded' })
+  await answer(second, 'Ferry.')
+  expect(await talk.settled()).toBe('completed')
+  const read = talk.toolAnswers().join()
+  expect(read).toContain(BORROWED)
+  expect(read).not.toContain('Not this one')
 })

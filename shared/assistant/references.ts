@@ -44,6 +44,14 @@ export const aiAgentTaskReferenceSchema = z.discriminatedUnion('type', [
 
 export type AiAgentTaskReference = z.infer<typeof aiAgentTaskReferenceSchema>
 
+/** A message is about one book, one report and one template at most. The same one may be named again. */
+export function pointsAtSeveral(references: readonly AiAgentTaskReference[]): boolean {
+  const books = references.flatMap((one) => (one.type === 'research_source' ? one.revisionId : []))
+  const reports = references.flatMap((one) => (one.type === 'research_report' ? one.reportId : []))
+  const templates = references.flatMap((one) => (one.type === 'template' ? one.templateId : []))
+  return [books, reports, templates].some((ids) => new Set(ids).size > 1)
+}
+
 /** Earlier versions called a template a blueprint. */
 export function readEarlierReference(ref: unknown): unknown {
   if (!isRecord(ref) || ref.type !== 'blueprint' || 'templateId' in ref) return ref

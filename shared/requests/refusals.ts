@@ -19,6 +19,8 @@ export const REFUSAL_REASONS = [
   'text_awaited',
   /** The message has pictures, or one before it, and the chosen model can't see. */
   'image_model_required',
+  /** The message points at two books, two reports or two templates. */
+  'several_references',
   // Of skills.
   'name_reserved',
   'name_always_on',

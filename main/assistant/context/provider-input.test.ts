@@ -124,6 +124,30 @@ test('what is kept of a call never stands for it in other circumstances', async 
     }
 })
 
+test('what an earlier version left open ends with its run, and a write that left no receipt may have happened', async () => {
+  const runId = await ask('q', 'Go on.')
+  const write = { toolName: 'write', effect: 'pipeline_write' }
+  await answer(runId, '', write, { toolName: 'search' })
+  database.read((db) =>
+    db.exec(
+      `UPDATE ai_assistant_message_parts SET lifecycle_status = 'streaming_args' WHERE tool_name = 'search'`,
+    ),
+  )
+  await end(runId, { terminalKind: 'interrupted' })
+  const { parts, ...others } = database.read((db) => loadTranscriptSnapshot(db, 's'))
+  const calls = parts.filter(({ kind }) => kind === 'tool')
+  expect(calls.map(({ lifecycleStatus }) => lifecycleStatus)).toEqual(['interrupted', 'interrupted'])
+  expect(compileTranscript({ ...others, parts: calls })).toMatchObject([
+    {
+      calls: [
+        { verdict: { category: 'unknown', safeToRetry: false } },
+        { verdict: { category: 'not_started' } },
+      ],
+    },
+    { kind: 'turn_marker' },
+  ])
+})
+
 test('what a model has thought goes back to it alone', async () => {
   const runId = await ask('q', 'Who took the letter?')
   await answer(runId, '', { toolName: 'search', result: '2 found' })

@@ -6,7 +6,7 @@ import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
 import { readQuestions } from './earlier/journal.ts'
 import type { AppendRunEvent } from './journal.ts'
-import { recordPorts } from './ports.ts'
+import { type RealValues, recordPorts } from './ports.ts'
 import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs/runs.ts'
 import { allowForGood } from './sessions/agent-settings.ts'
 import {
@@ -102,17 +102,17 @@ export function decideApproval(
   if (ended) return ended
   const { approved } = given
   const words = (!approved && given.reason?.trim()) || undefined
-  const place = { runId, id: interactionId, kind: 'message' } as const
-  const reason = words && (recordPorts.whatMayBeStored(connection, place, words) ?? undefined)
   const call = callOf(connection, { runId, interactionId })
-  if (!storeApproval(connection, interactionId, { kind: 'approval', approved, reason })) {
-    const known = call.interaction
-    if (known?.kind !== 'approval' || typeof known.approved !== 'boolean')
-      refuse('No pending approval to respond to for this interaction.')
-    if (known.approved !== approved || known.reason !== reason)
+  const { interaction: known } = call
+  if (known?.kind === 'approval' && typeof known.approved === 'boolean') {
+    if (known.approved !== approved || (realValuesOf(call).text ?? known.reason) !== words)
       refuse('This approval was already decided differently.')
     return { outcome: 'already_recorded' }
   }
+  const place = { runId, id: interactionId, kind: 'message' } as const
+  const reason = words && (recordPorts.whatMayBeStored(connection, place, words) ?? undefined)
+  if (!storeApproval(connection, interactionId, { kind: 'approval', approved, reason }))
+    refuse('No pending approval to respond to for this interaction.')
   const { target } = (call.server.approval ?? {}) as { target?: { capability?: string } }
   if (approved && given.alwaysAllow && target?.capability) allowForGood(connection, target.capability)
   const { providerCallId: toolCallId } = call
@@ -132,14 +132,17 @@ export function answerAsk(
 ): RunDecisionOutcome {
   const ended = endedRun(connection, runId)
   if (ended) return ended
-  const { interaction, providerCallId: toolCallId } = callOf(connection, { runId, interactionId })
+  const call = callOf(connection, { runId, interactionId })
+  const { interaction, providerCallId: toolCallId } = call
   if (interaction?.kind !== 'ask') refuse('No Ask interaction exists for this tool call.')
-  const place = { runId, id: interactionId, kind: 'reply' } as const
-  const answer = recordPorts.whatMayBeStored(connection, place, given) ?? '[]'
   if ('answer' in interaction) {
-    if (interaction.answer !== answer) refuse('This Ask interaction was already answered differently.')
+    const { result } = realValuesOf(call)
+    const known = result === undefined ? interaction.answer : JSON.stringify(result)
+    if (known !== given) refuse('This Ask interaction was already answered differently.')
     return { outcome: 'already_recorded' }
   }
+  const place = { runId, id: interactionId, kind: 'reply' } as const
+  const answer = recordPorts.whatMayBeStored(connection, place, given) ?? '[]'
   const memoryAuthorRevision = advanceMemoryAuthorRevision(connection)
   const answered = { kind: 'ask', answer, memoryAuthorRevision } as const
   if (!storeAnswer(connection, interactionId, answered, JSON.parse(answer)))
@@ -182,6 +185,10 @@ function callOf(connection: Connection, { runId, interactionId }: Decision): Too
   if (call?.runId !== runId) throw new AppIpcError('NOT_FOUND', 'This run has not asked that.')
   return call
 }
+
+/** Of long words about a book the record holds a notice, the same for all of them: they are known by themselves. */
+const realValuesOf = ({ sessionId, id }: ToolInstance): RealValues =>
+  recordPorts.realValues(sessionId)?.get(id) ?? {}
 
 /** Whoever gets "recorded" has the run driven on. */
 function goOn(connection: Connection, runId: string): RunDecisionOutcome {

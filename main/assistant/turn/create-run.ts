@@ -1,4 +1,9 @@
-import type { AuthoredTurn, CreatedRun, ToolGroup } from '../../../shared/assistant/index.ts'
+import {
+  type AuthoredTurn,
+  type CreatedRun,
+  pointsAtSeveral,
+  type ToolGroup,
+} from '../../../shared/assistant/index.ts'
 import { broadcastToAllWindows, refusal } from '../../ipc/index.ts'
 import {
   requireUsableCredential,
@@ -38,6 +43,8 @@ export async function createAuthoredAssistantRun(
   const { replaceMessageId } = request
   const known = database.read((db) => findSubmittedRun(db, request))
   if (known) return { runId: known, commandInvocation: null }
+  if (pointsAtSeveral(request.references ?? []))
+    throw refusal('several_references', 'Reference at most one source, one report and one template per turn.')
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const files = await listSessionAttachments(database, sessionId, { replaceMessageId })

@@ -1,5 +1,6 @@
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedRecord } from '../../../shared/json.ts'
+import type { MessageKey } from '../../shell/index.ts'
 
 export const recordsOf = (value: unknown): Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter(isRecord) : []
@@ -19,6 +20,19 @@ export function hasFailed({ state, resultPreview }: ToolItem): boolean {
   if (state === 'error') return true
   const { ok, error, status } = parsedRecord(resultPreview)
   return ok === false || Boolean(error) || FAILED_STATUS.has(status)
+}
+
+const DRAFTS = new Map<unknown, MessageKey>([
+  ['draft', 'ai.assistant.earlier.drafted'],
+  ['staged', 'ai.assistant.earlier.drafted'],
+  ['discarded', 'ai.assistant.earlier.discarded'],
+])
+
+/** Earlier versions wrote drafts before they changed anything: what became of the one that a call was about. */
+export function draftKeyOf({ resultPreview }: ToolItem): MessageKey | undefined {
+  const { ok, status } = parsedRecord(resultPreview)
+  // Chapters and novels have a status, too, and some results are theirs.
+  return ok === true ? DRAFTS.get(status) : undefined
 }
 
 /** A call that has changed nothing yet: its card asks the author, whenever they come to it. */

@@ -38,22 +38,32 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
   } = useRead(`open-drafts:${sessionId}`, () => quillVane.listOpenDocumentDrafts({ sessionId }), {
     refetchOn: RUN_CHANGES,
   })
-  const { value: left = [], refresh: refreshLeft } = useRead(
-    `left-texts:${sessionId}`,
-    () => quillVane.listLeftTexts({ sessionId }),
-    { refetchOn: RUN_CHANGES },
-  )
-  if (isAtWork || !(drafts.length || left.length || error)) return null
-  const hidden = drafts.length - SHOWN
+  const {
+    value: left = [],
+    error: leftError,
+    refresh: refreshLeft,
+  } = useRead(`left-texts:${sessionId}`, () => quillVane.listLeftTexts({ sessionId }), {
+    refetchOn: RUN_CHANGES,
+  })
+  const hasFailed = error !== undefined || leftError !== undefined
+  if (isAtWork || !(drafts.length || left.length || hasFailed)) return null
+  const hidden = drafts.length + left.length - SHOWN
+  const shownLeft = isExpanded ? left : left.slice(0, Math.max(0, SHOWN - drafts.length))
   return (
     <section
-      aria-label={t(drafts.length || error ? 'ai.assistant.drafts.title' : 'ai.assistant.drafts.leftTitle')}
+      aria-label={t(
+        drafts.length || hasFailed ? 'ai.assistant.drafts.title' : 'ai.assistant.drafts.leftTitle',
+      )}
       className={cn(
         'flex max-h-48 shrink-0 flex-col gap-1 overflow-y-auto px-3 py-2 text-(length:--text-supporting-size)',
         centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]',
       )}
     >
-      {error !== undefined && <ErrorState retry={refresh}>{t('ai.assistant.drafts.loadFailed')}</ErrorState>}
+      {hasFailed && (
+        <ErrorState retry={() => Promise.all([refresh(), refreshLeft()])}>
+          {t('ai.assistant.drafts.loadFailed')}
+        </ErrorState>
+      )}
       {drafts.slice(0, isExpanded ? undefined : SHOWN).map((draft) => (
         <DraftRow
           key={draft.draftId}
@@ -62,6 +72,9 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
           onDiscarded={() => void refresh()}
         />
       ))}
+      {shownLeft.length > 0 && (
+        <LeftTexts sessionId={sessionId} texts={shownLeft} onDiscarded={() => void refreshLeft()} />
+      )}
       {hidden > 0 && (
         <Button
           size="sm"
@@ -73,9 +86,6 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
           })}
           onClick={() => setExpanded(!isExpanded)}
         />
-      )}
-      {left.length > 0 && (
-        <LeftTexts sessionId={sessionId} texts={left} onDiscarded={() => void refreshLeft()} />
       )}
     </section>
   )

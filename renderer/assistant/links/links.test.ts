@@ -108,6 +108,32 @@ test.each<[string, ToolItem[], object[]]>([
     ],
   ],
   [
+    'what an earlier version made of a novel, of a package or with a report, and not what it only drafted',
+    [
+      call('create_project', { status: 'committed', path: 'app://projects/p/' }),
+      call('commit_document', {
+        status: 'committed',
+        path: 'app://projects/p/assets/package.yaml',
+        details: {
+          created: [
+            { id: 'a', kind: 'character', path: 'app://projects/p/assets/a/asset.yaml' },
+            { id: 'r', kind: 'relation', path: 'app://projects/p/relations/r.yaml' },
+            { id: 'v', kind: 'volume' },
+          ],
+        },
+      }),
+      call('publish_deconstruction_result', { details: { reportId: 'r', templateId: 't' } }),
+      call('manage_document', { status: 'staged', path: 'app://projects/p/chapters/c/body.md' }),
+      call('manage_document', { status: 'committed', path: 'app://projects/p/chapters/100%/body.md' }),
+    ],
+    [
+      { place: 'novel', projectId: 'p' },
+      { ref: { kind: 'asset', id: 'a' } },
+      { ref: { kind: 'outline' } },
+      { ref: { kind: 'template', id: 't' } },
+    ],
+  ],
+  [
     'a plan is known by its batch',
     [wrote({ kind: 'plan', id: 's' }, 'i', 'manage_chapter_plans', { batchId: 'b' })],
     [{ ref: { kind: 'plan', batchId: 'b', toolInstanceId: 'i' } }],

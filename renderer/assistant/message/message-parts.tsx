@@ -14,14 +14,25 @@ export function MessageParts({ parts, command }: MessagePartsProps) {
     part.kind === 'tag' ? (
       <ReferenceChip key={index} reference={part.ref} />
     ) : (
-      <MessageText key={index} text={part.text} command={index === 0 ? command : undefined} />
+      <MessageText
+        key={index}
+        text={part.text}
+        isChip={part.isChip}
+        command={index === 0 ? command : undefined}
+      />
     ),
   )
 }
 
-function MessageText({ text, command }: { text: string; command: string | undefined }) {
+interface MessageTextProps {
+  text: string
+  isChip?: true
+  command: string | undefined
+}
+
+function MessageText({ text, isChip, command }: MessageTextProps) {
   const range = command && leadingCommandRange(text, [{ name: command }])
-  if (!range) return text
+  if (!range) return isChip ? <span className="text-(--color-text-accent)">{text}</span> : text
   return (
     <>
       {text.slice(0, range.start)}

@@ -1,8 +1,10 @@
-import type { AiAgentTaskReference, ComposerSegment } from '../../../shared/assistant/index.ts'
+import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import { betweenTexts } from '../../../shared/text/index.ts'
 
 /** An author's message is a list of these, in the field as in the record. Neighbouring texts are always one. */
-export type ComposerPart = ComposerSegment
+export type ComposerPart =
+  /** Earlier versions had chips for what is written out today. Such a word stands for itself. */
+  { kind: 'text'; text: string; isChip?: true } | { kind: 'tag'; ref: AiAgentTaskReference }
 
 /** The text as which a message is sent. */
 export function serializeComposerParts(parts: readonly ComposerPart[]): string {
@@ -17,7 +19,7 @@ export function joinParts(...lists: (readonly ComposerPart[])[]): ComposerPart[]
   const joined: ComposerPart[] = []
   for (const part of lists.flat()) {
     const last = joined.at(-1)
-    if (part.kind === 'text' && last?.kind === 'text')
+    if (part.kind === 'text' && last?.kind === 'text' && !part.isChip && !last.isChip)
       joined[joined.length - 1] = { kind: 'text', text: last.text + part.text }
     else if (part.kind === 'tag' || part.text !== '') joined.push(part)
   }

@@ -16,10 +16,10 @@ function readSegment(value: unknown): ComposerPart | undefined {
   if (kind === 'text' && typeof text === 'string') return { kind, text }
   if (kind === 'tag' && isRecord(ref) && typeof ref.type === 'string' && typeof ref.label === 'string')
     return { kind, ref: ref as AiAgentTaskReference }
-  // Earlier versions had chips for what is written out today.
   if (typeof label !== 'string') return undefined
-  if (kind === 'action') return { kind: 'text', text: label }
-  if (kind === 'skill') return { kind: 'text', text: `/${label}` }
-  if (kind === 'command' && typeof command === 'string') return { kind: 'text', text: `/${command}` }
+  if (kind === 'action') return { kind: 'text', text: label, isChip: true }
+  if (kind === 'skill') return { kind: 'text', text: `/${label}`, isChip: true }
+  if (kind === 'command' && typeof command === 'string')
+    return { kind: 'text', text: `/${command}`, isChip: true }
   return undefined
 }

@@ -96,7 +96,8 @@ export async function openFork(address: ForkAddress, { totalCandidateCount, mode
     early = undefined
     before.forEach(hear)
   } catch {
-    changeState(key, { refusal: 'write_failed' })
+    // Others may be on their way by now.
+    if (fork.getState()?.batchId === batchId) changeState(key, { refusal: 'write_failed' })
   }
 }
 

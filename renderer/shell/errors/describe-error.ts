@@ -58,6 +58,7 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   needs_links: 'common.refusal.needsLinks',
   text_awaited: 'common.refusal.textAwaited',
   image_model_required: 'ai.assistant.images.modelRequired',
+  several_references: 'ai.assistant.composer.severalReferences',
   name_reserved: 'settings.skills.refused.nameReserved',
   name_always_on: 'settings.skills.refused.nameAlwaysOn',
   no_trigger: 'settings.skills.refused.noTrigger',

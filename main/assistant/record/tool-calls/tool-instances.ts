@@ -18,7 +18,7 @@ export interface ToolInstance {
   providerCallId: string
   toolName: string
   lifecycleStatus: ToolLifecycle
-  effectClass: ToolEffectClass
+  effectClass: StoredEffectClass
   executionOutcome: ExecutionOutcome | null
   interactionKind: InteractionKind | null
   interaction: Record<string, unknown> | null
@@ -29,6 +29,13 @@ export interface ToolInstance {
 }
 
 type ServerFields = Record<string, unknown>
+
+/** In earlier versions some writes went through other hands, and left no receipt here. */
+export type StoredEffectClass = ToolEffectClass | 'pipeline_write'
+
+/** Whether nothing in the record can prove that such a call had no effect. */
+export const leavesNoProof = (effectClass: StoredEffectClass | null): boolean =>
+  effectClass === 'external' || effectClass === 'pipeline_write'
 
 export type SettledLifecycle = 'completed' | 'rejected' | 'cancelled' | 'interrupted' | 'error'
 export type ToolLifecycle =
@@ -46,9 +53,9 @@ export type ExecutionOutcome =
   | 'failed_unknown'
   | 'interrupted_unknown'
 
-const OPEN =
-  "kind = 'tool' AND lifecycle_status IN ('awaiting_execution', 'approval_required', 'ask_pending', 'running')"
 const SETTLED: ReadonlySet<string> = new Set(['completed', 'rejected', 'cancelled', 'interrupted', 'error'])
+/** Earlier versions stored calls before their arguments were whole, in states that no new call has. */
+const OPEN = `kind = 'tool' AND coalesce(lifecycle_status, '') NOT IN ('${[...SETTLED].join("', '")}')`
 
 export const isSettled = ({ lifecycleStatus }: Pick<ToolInstance, 'lifecycleStatus'>): boolean =>
   SETTLED.has(lifecycleStatus)
@@ -60,7 +67,7 @@ interface NewToolInstance {
   providerCallId: string
   toolName: string
   args: string
-  effectClass: ToolEffectClass
+  effectClass: StoredEffectClass
 }
 
 /** The same call of the same request is one instance. Answers null when the run is gone. */
@@ -307,7 +314,7 @@ export function classifyExecutionOutcome(
 ): ExecutionOutcome {
   if (phase === 'succeeded') return 'succeeded'
   if (effectClass === 'local_write') return hasWriteReceipt(connection, id) ? 'committed' : 'not_started'
-  if (effectClass === 'external') return `${phase}_unknown`
+  if (leavesNoProof(effectClass)) return `${phase}_unknown`
   return phase === 'failed' ? 'failed' : 'not_started'
 }
 

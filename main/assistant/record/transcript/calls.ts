@@ -1,8 +1,12 @@
-import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
 import { isRecord, parsedJson } from '../../../../shared/json.ts'
 import type { RealValues } from '../ports.ts'
-import { type ExecutionOutcome, SERVER, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
+import {
+  type ExecutionOutcome,
+  SERVER,
+  type StoredEffectClass,
+  type ToolLifecycle,
+} from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
 import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
 
@@ -12,7 +16,7 @@ export interface NeutralToolCall {
   /** Under which the call is stored, declared and answered. */
   providerCallId: string
   toolName: string
-  effectClass: ToolEffectClass | null
+  effectClass: StoredEffectClass | null
   argsText: string
   result: unknown
   hasResult: boolean

@@ -4,7 +4,6 @@ import {
   type AssistantRunStatus,
   type InteractionKind,
   isTerminalRunStatus,
-  type ToolEffectClass,
 } from '../../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import {
@@ -15,7 +14,12 @@ import {
 } from '../../../runtime/index.ts'
 import { readUnspokenTexts } from '../messages.ts'
 import { type RealValues, recordPorts } from '../ports.ts'
-import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
+import {
+  type ExecutionOutcome,
+  isSettled,
+  type StoredEffectClass,
+  type ToolLifecycle,
+} from '../tool-calls/tool-instances.ts'
 import { type CompactionCheckpoint, readLatestCompactionCheckpoint } from './checkpoints.ts'
 
 /**
@@ -57,7 +61,7 @@ export interface SnapshotPart {
   toolName: string | null
   providerCallId: string | null
   lifecycleStatus: ToolLifecycle | null
-  effectClass: ToolEffectClass | null
+  effectClass: StoredEffectClass | null
   executionOutcome: ExecutionOutcome | null
   interactionKind: InteractionKind | null
   interaction: Record<string, unknown>
@@ -78,7 +82,7 @@ type PartRow = [
   toolName: string | null,
   providerCallId: string | null,
   lifecycleStatus: ToolLifecycle | null,
-  effectClass: ToolEffectClass | null,
+  effectClass: StoredEffectClass | null,
   executionOutcome: ExecutionOutcome | null,
   interactionKind: InteractionKind | null,
   interactionJson: string | null,

@@ -1,5 +1,10 @@
-import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
-import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
+import {
+  type ExecutionOutcome,
+  isSettled,
+  leavesNoProof,
+  type StoredEffectClass,
+  type ToolLifecycle,
+} from '../tool-calls/tool-instances.ts'
 
 /**
  * Of every call the model must know three things: whether it took effect, whether it may be made again, and what to do
@@ -27,7 +32,7 @@ export const SAFE_EXTERNAL_READS = ['web_search', 'web_fetch', 'wait_for_subagen
 interface ToolFacts {
   toolName: string | null
   lifecycleStatus: ToolLifecycle
-  effectClass: ToolEffectClass | null
+  effectClass: StoredEffectClass | null
   executionOutcome: ExecutionOutcome | null
   hasReceipt: boolean
   hasResult: boolean
@@ -60,7 +65,7 @@ const BY_OUTCOME: Partial<Record<ExecutionOutcome, ToolVerdict>> = {
   failed: FAILED,
 }
 
-const unknownVerdict = (effectClass: ToolEffectClass | null): ToolVerdict => ({
+const unknownVerdict = (effectClass: StoredEffectClass | null): ToolVerdict => ({
   category: 'unknown',
   tookEffect: null,
   safeToRetry: false,
@@ -82,5 +87,5 @@ function classify(facts: ToolFacts): ToolVerdict {
   if (lifecycleStatus === 'completed' && hasResult) return SUCCEEDED
   // A local write and its receipt are one transaction: without a receipt nothing was written.
   if (effectClass === 'local_write' && hasReceipt) return COMMITTED
-  return effectClass === 'external' ? unknownVerdict(effectClass) : NOT_STARTED
+  return leavesNoProof(effectClass) ? unknownVerdict(effectClass) : NOT_STARTED
 }

@@ -8,7 +8,7 @@ import { FailureDetails } from '../failure-details.tsx'
 import { toolFailureKey } from '../failures.ts'
 import { readingPlaceOf } from '../reading-places.ts'
 import { toolLabelKey } from '../registry.ts'
-import { hasFailed, recordsOf, textOf } from '../result.ts'
+import { draftKeyOf, hasFailed, recordsOf, textOf } from '../result.ts'
 import { ChapterToolReview } from '../reviews/index.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentOf } from './called-document.ts'
@@ -28,6 +28,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const { state, interaction } = item
   const outcome = outcomeOf(item)
+  const draftKey = draftKeyOf(item)
   const { isWhole, reading } = readingPlaceOf(item.id)
   const document = documentOf(item)
   const isIncomplete = !item.toolInstanceId && !interaction
@@ -45,7 +46,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       }
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
-      trailing={outcome === 'changed' && <WhatWasWritten item={item} />}
+      trailing={outcome === 'changed' ? <WhatWasWritten item={item} /> : !outcome && draftKey && t(draftKey)}
       note={
         outcome === 'failed'
           ? t(isIncomplete ? 'ai.assistant.tool.stage.interrupted' : toolFailureKey(item))
@@ -94,7 +95,7 @@ function outcomeOf(item: ToolItem): WriteOutcome | undefined {
   const { state, interaction } = item
   if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
   if (hasFailed(item)) return 'failed'
-  if (state !== 'completed') return undefined
+  if (state !== 'completed' || draftKeyOf(item)) return undefined
   return parsedRecord(item.resultPreview).changed === false ? 'same' : 'changed'
 }
 

@@ -4,7 +4,7 @@ import type { ToolName, WorldChange } from '../../../../shared/assistant/index.t
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed } from '../result.ts'
+import { draftKeyOf, hasFailed } from '../result.ts'
 import { ToolActionContext } from '../tool-disclosure.tsx'
 import { LookedUp } from '../world/looked-up.tsx'
 import { type Told, worldChangesOf } from './changes.ts'
@@ -101,9 +101,16 @@ interface ChangedProps extends EarlierCallProps {
 function Changed({ item, told, change, draw }: ChangedProps) {
   const named = useNamedChange(change, told)
   const { interaction } = item
+  const { code, status } = told.result
   return draw({
     ...item,
-    resultPreview: JSON.stringify({ ok: !hasFailed(item), code: told.result.code, change: named }),
+    resultPreview: JSON.stringify({
+      ok: !hasFailed(item),
+      code,
+      // A plotline that was proposed then waits no more.
+      status: draftKeyOf(item) && status,
+      change: named,
+    }),
     ...(interaction?.kind === 'approval' && {
       interaction: { ...interaction, inputPreview: JSON.stringify({ target: { change: named } }) },
     }),

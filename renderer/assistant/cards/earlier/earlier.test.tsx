@@ -110,6 +110,19 @@ test.each<[string, object, unknown, string, string?]>([
     'She leaves.',
   ],
   ['delete_skill', { name: 'letters' }, {}, 'letters deleted'],
+  ['delete_skill', { name: 'letters' }, { ok: true, status: 'staged' }, 'Delete letterskept as a draft'],
+  [
+    'manage_document',
+    { content: 'It rained.' },
+    { ok: true, status: 'discarded', kind: 'chapter', title: 'Rain' },
+    'Change Raindraft discarded',
+  ],
+  [
+    'edit_document',
+    { kind: 'chapter', name: 'Rain' },
+    { ok: true, status: 'staged' },
+    'Change Rainkept as a draft',
+  ],
   ['search_global_assets', { query: 'M' }, [{ id: 'a', name: 'Mei', type: 'character' }], 'found: 1', 'Mei'],
   [
     'read_event_chain',
@@ -204,7 +217,7 @@ test.each<[string, object, unknown, string, string?]>([
     'manage_skill',
     { action: 'create', name: 'letters' },
     { ok: true, status: 'draft' },
-    'Change a skill · letters',
+    'Change a skill · letterskept as a draft',
   ],
   [
     'sync_chapter_story',

@@ -7,7 +7,7 @@ import { Titled } from '../documents/titled.tsx'
 import { writeTextsOf } from '../documents/write-texts.ts'
 import { toolFailureKey } from '../failures.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
-import { hasFailed } from '../result.ts'
+import { draftKeyOf, hasFailed } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import type { EarlierText } from './texts.ts'
 
@@ -41,6 +41,7 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
     { isEnabled: chapterId !== undefined },
   )
   const outcome = outcomeOf(item)
+  const draftKey = draftKeyOf(item)
   const labels = isDeleted ? DELETED : writeTextsOf('edit_document')
   return (
     <ToolDisclosure
@@ -54,6 +55,7 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
       }
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
+      trailing={!outcome && draftKey && t(draftKey)}
       note={outcome === 'failed' ? t(toolFailureKey(item)) : refusalWords(t, item)}
     >
       {passages.length > 0 && (
@@ -90,5 +92,5 @@ function outcomeOf(item: ToolItem): keyof typeof SIGNS | undefined {
   const { state, interaction } = item
   if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
   if (hasFailed(item)) return 'failed'
-  return state === 'completed' ? 'changed' : undefined
+  return state === 'completed' && !draftKeyOf(item) ? 'changed' : undefined
 }

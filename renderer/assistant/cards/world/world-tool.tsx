@@ -7,7 +7,7 @@ import { refusalWords } from '../author-words.ts'
 import { Titled } from '../documents/index.ts'
 import { toolFailureKey } from '../failures.ts'
 import { toolLabelKey } from '../registry.ts'
-import { hasFailed, isProposal, textOf } from '../result.ts'
+import { draftKeyOf, hasFailed, isProposal, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { ChangeContent } from './change-content.tsx'
 import { type ChangeOutcome, changeOf, changeTitleKey } from './change-texts.ts'
@@ -27,7 +27,8 @@ export function WorldToolRenderer({ item }: { item: ToolItem }) {
   const outcome = outcomeOf(item)
   if (isProposal(item)) return <ProposalCard item={item} />
   const sign = SIGNS[outcome]
-  const called = outcome === 'done' && !change ? nameIn(item) : undefined
+  const draftKey = outcome === 'proposed' ? draftKeyOf(item) : undefined
+  const called = (outcome === 'done' || draftKey) && !change ? nameIn(item) : undefined
   return (
     <ToolDisclosure
       item={item}
@@ -44,6 +45,7 @@ export function WorldToolRenderer({ item }: { item: ToolItem }) {
       }
       sign={sign}
       hasStage={!sign}
+      trailing={draftKey && t(draftKey)}
       note={outcome === 'failed' ? t(toolFailureKey(item)) : refusalWords(t, item)}
     >
       {change && (
@@ -65,5 +67,5 @@ function outcomeOf(item: ToolItem): ChangeOutcome {
   const { state, interaction } = item
   if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
   if (hasFailed(item)) return 'failed'
-  return state === 'completed' ? 'done' : 'proposed'
+  return state === 'completed' && !draftKeyOf(item) ? 'done' : 'proposed'
 }

@@ -52,6 +52,8 @@ export const composer = {
   'ai.assistant.images.unreadable': 'A picture can’t be used. Remove it, or try again.',
   'ai.assistant.images.modelRequired':
     'This model can’t look at pictures. Choose one that can, or remove the pictures.',
+  'ai.assistant.composer.severalReferences':
+    'A message can point at one book, one report and one template. Remove the others.',
   'ai.assistant.attachments.older': 'Earlier files: {count}',
   'ai.assistant.composer.modelGone':
     'The model that this conversation was held with is no longer there. Choose another one below.',

@@ -1,6 +1,8 @@
 import type { earlier as source } from '../zh-CN/earlier.ts'
 
 export const earlier = {
+  'ai.assistant.earlier.drafted': 'kept as a draft',
+  'ai.assistant.earlier.discarded': 'draft discarded',
   'ai.assistant.earlier.tooLong': 'It was too long.',
   'ai.assistant.earlier.hidden': 'told later in the book',
   'ai.assistant.earlier.replacedBy': 'Replaced by',

@@ -51,6 +51,8 @@ export const composer = {
   'ai.assistant.images.unreadable': '使えない画像があります。外すか、もう一度お試しください。',
   'ai.assistant.images.modelRequired':
     'このモデルは画像を見られません。見られるモデルを選ぶか、画像を外してください。',
+  'ai.assistant.composer.severalReferences':
+    '1つのメッセージで参照できるのは、本・レポート・創作テンプレートそれぞれ1つまでです。余分な参照を外してください。',
   'ai.assistant.attachments.older': '以前のファイル：{count}件',
   'ai.assistant.composer.modelGone':
     'この会話で使っていたモデルはもうありません。下で別のモデルを選んでください。',

@@ -1,6 +1,8 @@
 import type { earlier as source } from '../zh-CN/earlier.ts'
 
 export const earlier = {
+  'ai.assistant.earlier.drafted': '下書きのみ',
+  'ai.assistant.earlier.discarded': '下書きを破棄',
   'ai.assistant.earlier.tooLong': '長すぎました。',
   'ai.assistant.earlier.hidden': '本の後の方で語られます',
   'ai.assistant.earlier.replacedBy': '書き直し後',

@@ -52,6 +52,8 @@ export const composer = {
   'ai.assistant.images.unreadable': '쓸 수 없는 이미지가 있습니다. 빼거나 다시 시도하세요.',
   'ai.assistant.images.modelRequired':
     '이 모델은 이미지를 볼 수 없습니다. 볼 수 있는 모델을 고르거나 이미지를 빼세요.',
+  'ai.assistant.composer.severalReferences':
+    '메시지 하나에는 책, 보고서, 창작 템플릿을 하나씩만 참조할 수 있습니다. 나머지를 빼세요.',
   'ai.assistant.attachments.older': '이전 파일 {count}개',
   'ai.assistant.composer.modelGone': '이 대화에 쓰던 모델이 더는 없습니다. 아래에서 다른 모델을 고르세요.',
   'ai.assistant.composer.modelMissing': '사용할 수 있는 모델이 없습니다. 설정 → AI 도우미에서 추가하세요.',

@@ -1,6 +1,8 @@
 import type { earlier as source } from '../zh-CN/earlier.ts'
 
 export const earlier = {
+  'ai.assistant.earlier.drafted': '초안만 저장됨',
+  'ai.assistant.earlier.discarded': '초안을 버림',
   'ai.assistant.earlier.tooLong': '너무 깁니다.',
   'ai.assistant.earlier.hidden': '책의 뒷부분에서 밝혀짐',
   'ai.assistant.earlier.replacedBy': '바뀐 뒤',

@@ -50,6 +50,8 @@ export const composer = {
   'ai.assistant.images.limit': 'หนึ่งข้อความใส่รูปได้ไม่เกิน {count} รูป',
   'ai.assistant.images.unreadable': 'มีรูปที่ใช้ไม่ได้ โปรดนำออกหรือลองอีกครั้ง',
   'ai.assistant.images.modelRequired': 'โมเดลนี้ดูรูปไม่ได้ โปรดเลือกโมเดลที่ดูได้ หรือนำรูปออก',
+  'ai.assistant.composer.severalReferences':
+    'หนึ่งข้อความอ้างถึงหนังสือ รายงาน และเทมเพลตการเขียนได้อย่างละหนึ่งรายการ โปรดนำรายการที่เกินออก',
   'ai.assistant.attachments.older': 'ไฟล์ก่อนหน้า: {count}',
   'ai.assistant.composer.modelGone': 'โมเดลที่ใช้ในการสนทนานี้ไม่มีแล้ว โปรดเลือกโมเดลอื่นด้านล่าง',
   'ai.assistant.composer.modelMissing': 'ยังไม่มีโมเดลที่ใช้ได้ โปรดเพิ่มที่ การตั้งค่า → ผู้ช่วย AI',

@@ -1,6 +1,8 @@
 import type { earlier as source } from '../zh-CN/earlier.ts'
 
 export const earlier = {
+  'ai.assistant.earlier.drafted': 'บันทึกเป็นฉบับร่างเท่านั้น',
+  'ai.assistant.earlier.discarded': 'ทิ้งฉบับร่างแล้ว',
   'ai.assistant.earlier.tooLong': 'ยาวเกินไป',
   'ai.assistant.earlier.hidden': 'เล่าในตอนหลังของเรื่อง',
   'ai.assistant.earlier.replacedBy': 'แทนที่ด้วย',

@@ -52,6 +52,8 @@ export const composer = {
   'ai.assistant.images.unreadable': 'Có ảnh không dùng được. Vui lòng gỡ ra hoặc thử lại.',
   'ai.assistant.images.modelRequired':
     'Mô hình này không xem được ảnh. Vui lòng chọn mô hình khác hoặc gỡ ảnh ra.',
+  'ai.assistant.composer.severalReferences':
+    'Mỗi tin nhắn chỉ tham chiếu được một sách, một báo cáo và một mẫu sáng tác. Vui lòng gỡ bớt.',
   'ai.assistant.attachments.older': '{count} tệp trước đó',
   'ai.assistant.composer.modelGone':
     'Mô hình dùng trong cuộc trò chuyện này không còn nữa. Hãy chọn mô hình khác bên dưới.',

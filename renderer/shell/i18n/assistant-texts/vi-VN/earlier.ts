@@ -1,6 +1,8 @@
 import type { earlier as source } from '../zh-CN/earlier.ts'
 
 export const earlier = {
+  'ai.assistant.earlier.drafted': 'mới lưu bản nháp',
+  'ai.assistant.earlier.discarded': 'đã bỏ bản nháp',
   'ai.assistant.earlier.tooLong': 'Nội dung quá dài.',
   'ai.assistant.earlier.hidden': 'kể ở phần sau của sách',
   'ai.assistant.earlier.replacedBy': 'Được thay bằng',

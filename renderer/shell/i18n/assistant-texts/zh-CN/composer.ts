@@ -48,6 +48,8 @@ export const composer = {
   'ai.assistant.images.limit': '一条消息最多带 {count} 张图片。',
   'ai.assistant.images.unreadable': '有图片用不了。移除它，或再试一次。',
   'ai.assistant.images.modelRequired': '当前模型看不了图片。换一个能看图的模型，或移除图片。',
+  'ai.assistant.composer.severalReferences':
+    '一条消息最多引用一本书、一份研究报告和一个创作模板。请移除多余的引用。',
   'ai.assistant.attachments.older': '之前的附件 {count} 个',
   'ai.assistant.composer.modelGone': '这段会话用的模型已经不在了。请在下面另选一个。',
   'ai.assistant.composer.modelMissing': '还没有可用的模型。请在 设置 → AI 助手 里添加一个。',

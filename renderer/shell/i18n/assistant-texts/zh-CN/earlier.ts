@@ -1,4 +1,6 @@
 export const earlier = {
+  'ai.assistant.earlier.drafted': '只存成了草稿',
+  'ai.assistant.earlier.discarded': '草稿已丢弃',
   'ai.assistant.earlier.tooLong': '太长了。',
   'ai.assistant.earlier.hidden': '到书的后面才讲。',
   'ai.assistant.earlier.replacedBy': '后来改写为',
