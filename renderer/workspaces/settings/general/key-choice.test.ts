@@ -10,6 +10,7 @@ test.each([
   ['J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
   ['Shift+J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
   ['Alt+J', {}, { reasonKey: 'shortcuts.refused.modifier' }],
+  ['Mod+F', {}, { reasonKey: 'shortcuts.refused.search' }],
   ['F3', {}, { reasonKey: 'shortcuts.refused.search' }],
   ['Mod+K', {}, { reasonKey: 'shortcuts.refused.palette' }],
   ['Mod+-', {}, { reasonKey: 'shortcuts.refused.zoom' }],

@@ -1,4 +1,10 @@
-import { COMMANDS, effectiveBinding, isApartFromTyping, type MessageKey } from '../../../shell/index.ts'
+import {
+  COMMAND_DEFAULTS,
+  COMMANDS,
+  effectiveBinding,
+  isApartFromTyping,
+  type MessageKey,
+} from '../../../shell/index.ts'
 
 type Overrides = Readonly<Record<string, string | null>>
 export type KeyVerdict =
@@ -8,7 +14,7 @@ export type KeyVerdict =
   | { kind: 'taken'; commandId: string; labelKey: MessageKey }
 
 const EDITS_TEXT = /^Mod\+(?:[ACXY]|(?:Shift\+)?(?:[VZ]|Backspace|Delete|Enter|Up|Down|Left|Right|Home|End))$/
-const SEARCHES = /^(?:Mod\+G|F3)$/
+const SEARCHES = /^(?:Mod\+[FG]|F3)$/
 const ZOOMS = /^Mod\+(?:Shift\+)?(?:=|-|0|Plus)$/
 
 /** Whether a command may have these keys. */
@@ -16,7 +22,8 @@ export function judgeChord(chord: string, commandId: string, overrides: Override
   const refuse = (reasonKey: MessageKey): KeyVerdict => ({ kind: 'refused', reasonKey })
   if (!isApartFromTyping(chord)) return refuse('shortcuts.refused.modifier')
   if (chord === 'Mod+K') return refuse('shortcuts.refused.palette')
-  if (SEARCHES.test(chord)) return refuse('shortcuts.refused.search')
+  // On the page of the settings they search the settings.
+  if (SEARCHES.test(chord) && COMMAND_DEFAULTS[commandId] !== chord) return refuse('shortcuts.refused.search')
   if (ZOOMS.test(chord)) return refuse('shortcuts.refused.zoom')
   if (EDITS_TEXT.test(chord)) return refuse('shortcuts.refused.editing')
   const other = COMMANDS.find(({ id }) => id !== commandId && effectiveBinding(id, overrides) === chord)
