@@ -5,7 +5,7 @@ import type {
   SignedIn,
   SignInProvider,
 } from '../../../shared/account/requests.ts'
-import { answer, noInput, sanitizeError } from '../../ipc/index.ts'
+import { answer, AppIpcError, noInput, sanitizeError } from '../../ipc/index.ts'
 import type { AccountServices } from './services.ts'
 import { setAuthoritativeUsage } from './storage-usage.ts'
 
@@ -52,6 +52,7 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
         ? { linked: true, provider: outcome.provider }
         : { linked: false, reason: 'unexpected' }
     } catch (error) {
+      if (error instanceof AppIpcError) return { linked: false, reason: 'method_unavailable' }
       return { linked: false, reason: error instanceof Error ? sanitizeError(error).message : 'failed' }
     }
   }

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Backend, startBackend } from '../../../backend/server.ts'
 import { answerInBrowser } from '../../../backend/test-browser.ts'
 import type { HostWindow } from '../../../desktop/index.ts'
-import { answerRequest } from '../../ipc/index.ts'
+import { answerRequest, refusal } from '../../ipc/index.ts'
 import { accountRuntime, systemEnv } from '../../runtime/index.ts'
 import { BrowserSignIn } from './browser-sign-in.ts'
 import { takeSecondStart } from './deep-links.ts'
@@ -281,6 +281,10 @@ test('why a link failed is said without the words of the backend', async () => {
   const away = new ConnectError('connect ECONNREFUSED 10.0.0.1', Code.Unavailable)
   expect(await link(away)).toEqual({ linked: false, reason: 'NETWORK_ERROR' })
   expect(await link(new Error('already_linked'))).toEqual({ linked: false, reason: 'already_linked' })
+  expect(await link(refusal('needs_links', 'No links'))).toEqual({
+    linked: false,
+    reason: 'method_unavailable',
+  })
 })
 
 describe('deleting the account', () => {

@@ -13,8 +13,11 @@ import { resolveLinkedAccounts } from './linked-accounts.ts'
 const OUTCOMES = {
   linked: { tone: 'success', key: 'settings.account.linkSuccess' },
   already_linked: { tone: 'neutral', key: 'settings.account.linkAlreadyLinked' },
+  method_unavailable: { tone: 'error', key: 'common.refusal.needsLinks' },
   failed: { tone: 'error', key: 'settings.account.linkFailed' },
 } as const
+
+const isOutcome = (reason: string): reason is keyof typeof OUTCOMES => Object.hasOwn(OUTCOMES, reason)
 
 /** How one signs in to this account. */
 export function AccountLinkedAccountsSection() {
@@ -80,7 +83,7 @@ function useAppleLink() {
     if (own !== attempt.current) return
     setWaiting(false)
     if (answer.linked) setOutcome('linked')
-    else setOutcome(answer.reason === 'already_linked' ? 'already_linked' : 'failed')
+    else setOutcome(isOutcome(answer.reason) ? answer.reason : 'failed')
   }
   const cancel = () => {
     attempt.current += 1
