@@ -1,4 +1,4 @@
-import { Link } from 'lucide-react'
+import { Link, Shapes } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AssetMatchCandidate } from '../../../../../shared/story/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
@@ -40,13 +40,24 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
     })
     await refresh()
   }, 'common.actionFailed')
+  const openArtifact = useOpenProjectArtifact()
 
   const { relatedAssets: linked = [], candidateRelatedAssets: candidates = [] } = value ?? {}
   return (
     <section>
-      <Heading level={4} accessibilityLevel={2}>
-        {t('editor.sidePanel.relatedAssets')}
-      </Heading>
+      <header className="flex items-center justify-between gap-2">
+        <Heading level={4} accessibilityLevel={2}>
+          {t('editor.sidePanel.relatedAssets')}
+        </Heading>
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={Shapes}
+          label={t('shortcuts.cmd.openReferenceLibrary')}
+          onClick={() => openArtifact({ projectId, kind: 'asset' })}
+        />
+      </header>
       {value && linked.length + candidates.length === 0 && (
         <p className="pt-2 text-(--color-text-secondary)">{t('editor.sidePanel.assetSyncEmpty')}</p>
       )}
