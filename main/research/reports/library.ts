@@ -3,7 +3,6 @@ import {
   LIBRARY_PAGE_SIZE,
   type LibraryRequests,
   type LinkedReport,
-  type OfficialBook,
   type OfficialDirectory,
   type ResearchLibraryEntry,
   type ResearchLibraryPage,
@@ -45,9 +44,16 @@ export function listBookLibrary(
   directory: OfficialDirectory = { books: [], status: 'notRequested' },
 ): ResearchLibraryPage {
   const wanted = comparableText(query.trim())
+  const editions = listOfficialEditions(connection, directory.books)
+  // Every report on a book shows the same picture, whichever edition has brought it.
+  const covers: Covers = new Map(
+    editions.flatMap(({ book: { bookId, cover } }) =>
+      cover ? [[bookId, { bookId, picture: cover }] as const] : [],
+    ),
+  )
   const found = [
-    ...(filter === 'official' ? [] : personalEntries(connection, directory.books)),
-    ...(filter === 'mine' ? [] : officialEntries(connection, directory.books)),
+    ...(filter === 'official' ? [] : personalEntries(connection, covers)),
+    ...(filter === 'mine' ? [] : officialEntries(editions, covers)),
   ]
     .filter((entry) => language === 'all' || entry.language === language)
     .filter(({ title, bookTitle, author, genre, tags }) =>
@@ -64,8 +70,13 @@ export function listBookLibrary(
   }
 }
 
-const officialEntries = (connection: Connection, listed: readonly OfficialBook[]): ResearchLibraryEntry[] =>
-  listOfficialEditions(connection, listed).map(({ book, reportId = null }) => ({
+type Covers = ReadonlyMap<string, ResearchLibraryEntry['cover']>
+
+const officialEntries = (
+  editions: ReturnType<typeof listOfficialEditions>,
+  covers: Covers,
+): ResearchLibraryEntry[] =>
+  editions.map(({ book, reportId = null }) => ({
     key: `official:${book.pairId}`,
     origin: 'official',
     reportId,
@@ -77,15 +88,11 @@ const officialEntries = (connection: Connection, listed: readonly OfficialBook[]
     tags: book.tags,
     updatedAt: Date.parse(book.publishedAt),
     official: { bookId: book.bookId, pairId: book.pairId },
-    cover: coverOf(book),
+    cover: covers.get(book.bookId) ?? null,
   }))
 
-const coverOf = ({ bookId, cover }: OfficialBook): ResearchLibraryEntry['cover'] =>
-  cover && { bookId, picture: cover }
-
-function personalEntries(connection: Connection, listed: readonly OfficialBook[]): ResearchLibraryEntry[] {
-  const covers = new Map(listed.map((book) => [book.bookId, coverOf(book)]))
-  return readPersonalReports(connection).map(
+const personalEntries = (connection: Connection, covers: Covers): ResearchLibraryEntry[] =>
+  readPersonalReports(connection).map(
     ({ id, title, bookTitle, bookAuthor, bookId, language, genre, tags, createdAt }) => ({
       key: id,
       origin: 'mine',
@@ -101,7 +108,6 @@ function personalEntries(connection: Connection, listed: readonly OfficialBook[]
       cover: (bookId !== null && covers.get(bookId)) || null,
     }),
   )
-}
 
 const listProjectReports = (connection: Connection, projectId: string): LinkedReport[] =>
   connection

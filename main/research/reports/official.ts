@@ -13,7 +13,7 @@ import {
   statement,
   systemEnv,
 } from '../../runtime/index.ts'
-import { insertResearchReport } from './reports.ts'
+import { insertResearchReport, subjectOf } from './reports.ts'
 
 /**
  * Keeps an official report among those on this computer, where it stays readable whatever becomes of it elsewhere. Answers
@@ -78,9 +78,11 @@ export const listRetainedBooks = (connection: Connection): { book: OfficialBook;
     ).all() as { reportId: string; book: string }[]
   ).flatMap(({ reportId, book }) => {
     const record = parsedRecord(book) as Partial<OfficialBook>
-    // Earlier versions have stored less of them.
+    // Earlier versions have stored less of them. The report itself knows what kind of book it is about.
     const isWhole = record.pairId && record.bookId && record.title && record.template && record.reportLanguage
-    return isWhole ? { reportId, book: record as OfficialBook } : []
+    return isWhole
+      ? { reportId, book: { ...subjectOf(connection, reportId), ...record } as OfficialBook }
+      : []
   })
 
 /** Those in the directory, and those that have left it since they were opened here. */

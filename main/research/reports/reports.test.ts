@@ -69,6 +69,25 @@ test('the library finds a report by whatever its author remembers, and answers t
   expect(listBookLibrary(db, { filter: 'official' }).items).toEqual([])
 })
 
+test('an official report that an earlier version has kept is listed by what it says itself', () => {
+  const book = {
+    pairId: 'pair',
+    bookId: 'book',
+    title: 'Emma',
+    author: 'Jane Austen',
+    publishedAt: '2026-05-01T00:00:00Z',
+    reportLanguage: 'en-US',
+    researchFocus: 'Irony',
+    template: { title: 'A match is made' },
+  }
+  db.prepare(
+    'INSERT INTO official_report_imports (pair_id, report_id, book_id, book_json) VALUES (?, ?, ?, ?)',
+  ).run('pair', storeReport(), 'book', JSON.stringify(book))
+  expect(listBookLibrary(db, { query: 'matchmaking' }).items).toMatchObject([
+    { origin: 'official', title: 'Emma · Irony', genre: 'Comedy of manners' },
+  ])
+})
+
 test('a note stays with its passage, and only its comment changes', () => {
   const reportId = storeReport()
   const passage = { reportId, sectionId: 'opening' as const, start: 4, end: 9, quote: 'wrong' }

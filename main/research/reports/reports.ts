@@ -80,7 +80,7 @@ type Subject = Pick<PersonalReport, 'genre' | 'tags'>
 /** Reports never change, and those on long books take long to read. */
 const subjects = new WeakMap<Connection, Map<string, Subject>>()
 
-function subjectOf(connection: Connection, reportId: string): Subject {
+export function subjectOf(connection: Connection, reportId: string): Subject {
   let known = subjects.get(connection)
   if (!known) subjects.set(connection, (known = new Map<string, Subject>()))
   let subject = known.get(reportId)

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { NotificationCursor, NotificationPage } from '../../../shared/notifications/requests.ts'
+import { useIsMounted } from '../data/use-is-mounted.ts'
 import { type ChangeSignal, useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
 
@@ -65,15 +66,4 @@ function useLastValue<Value>(value: Value | undefined): Value | undefined {
   const [last, setLast] = useState(value)
   if (value !== undefined && value !== last) setLast(value)
   return value ?? last
-}
-
-function useIsMounted() {
-  const isMounted = useRef(false)
-  useEffect(() => {
-    isMounted.current = true
-    return () => {
-      isMounted.current = false
-    }
-  }, [])
-  return isMounted
 }

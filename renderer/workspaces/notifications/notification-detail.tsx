@@ -10,6 +10,7 @@ import {
   reasonKeys,
   StatusMessage,
   useAction,
+  useIsMounted,
   useNotificationTitle,
   useRead,
   useTranslation,
@@ -34,14 +35,16 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
   const seen = useVisibleNotification(notification)
   const openSource = useNotificationSource(notification?.target ?? null)
   const [isGone, setIsGone] = useState(false)
+  // Whoever has gone on meanwhile is not led back.
+  const isShown = useIsMounted()
   const visit = useAction(async () => {
     const { target } = await quillVane.resolveNotification({ id })
     setIsGone(target === null)
-    if (target) openSource?.(target)
+    if (target && isShown.current) openSource?.(target)
   }, 'notifications.openFailed')
   const clear = useAction(async () => {
     await quillVane.updateNotifications({ action: 'clear', ids: [id] })
-    onClose()
+    if (isShown.current) onClose()
   }, 'notifications.clearFailed')
 
   if (!notification) {

@@ -123,7 +123,13 @@ test.each<[string, object, unknown, string, string?]>([
     { ok: true, status: 'staged' },
     'Change Rainkept as a draft',
   ],
-  ['search_global_assets', { query: 'M' }, [{ id: 'a', name: 'Mei', type: 'character' }], 'found: 1', 'Mei'],
+  [
+    'search_global_assets',
+    { query: 'M' },
+    [{ id: 'a', name: 'Mei', type: 'Character', importance: 5, tags: ['ferry'] }],
+    'found: 1',
+    'MeiCore · ferry',
+  ],
   [
     'read_event_chain',
     {},
@@ -175,10 +181,11 @@ test.each<[string, object, unknown, string, string?]>([
           lifecycleAction: 'reopen',
           opensPromises: [{ description: 'He will read it.', dueChapterOrder: 9 }],
         },
+        { chapterOrder: 4, lifecycleAction: 'resolve' },
       ],
     },
     'The letterfound: 12',
-    'She hides it.Chapter 2 · ActivePromisesHe will read it.Chapter 2 · by chapter 9',
+    'She hides it.Chapter 2 · ActiveChapter 4 · ResolvedPromisesHe will read it.Chapter 2 · by chapter 9',
   ],
   ['fetch_plotlines', {}, { found: false, timeline: [] }, 'Look up plotlines', 'Nothing is recorded yet.'],
   [

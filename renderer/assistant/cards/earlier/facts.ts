@@ -2,10 +2,16 @@ import type { ToolName } from '../../../../shared/assistant/index.ts'
 import { isRecord } from '../../../../shared/json.ts'
 import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
 import { cutText } from '../../../../shared/text/index.ts'
-import { assetTypeLabelKeys, type MessageKey, useTranslation } from '../../../shell/index.ts'
+import {
+  assetImportanceKeys,
+  assetTypeLabelKeys,
+  type MessageKey,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { recordsOf, textOf } from '../result.ts'
 import type { StoryFact, StoryFacts } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
+import { isImportance } from '../world/looked-up.tsx'
 import { useNames } from './names.ts'
 import { settledFacts } from './settled.ts'
 
@@ -50,7 +56,7 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
       lifecycleAction: action,
       status,
     } = row
-    const isAsset = ASSET_TYPES.some((known) => known === type)
+    const isAsset = typeOf(type) !== undefined
     const called = textOf(name) ?? textOf(title)
     const lifecycle = PLOTLINE_LIFECYCLES.find(
       (known) => known === (lifecycleStatus ?? ACTIONS[String(action)]),
@@ -66,14 +72,17 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
           row.snippet,
           row.currentState,
         ),
-        excerpt(row.canonicalDetail, row.meaning, row.newCurrentState, row.excerpt),
-      ],
+        excerpt(row.canonicalDetail, row.meaning, row.excerpt, row.intentSummary),
+        excerpt(row.newCurrentState),
+      ].filter(Boolean),
       artifact: isAsset && textOf(id) ? { kind: 'asset', id: String(id), title: called } : undefined,
       notes: [
-        words.chapter(orderIndex ?? chapterOrder),
+        textOf(row.chapterTitle) ?? words.chapter(orderIndex ?? chapterOrder),
         lifecycle && t(`assets.plotlines.status.${lifecycle}`),
         // The author has given an asset its status.
         isAsset ? textOf(row.currentStatus ?? row.current_status ?? status) : undefined,
+        isAsset && isImportance(row.importance) && t(assetImportanceKeys[row.importance]),
+        ...(isAsset && Array.isArray(row.tags) ? row.tags.map(textOf) : []),
         // Some reasons why it was found are words of the program.
         ...(Array.isArray(row.matched) ? row.matched.map(textOf) : []).filter(
           (why) => why && !/^\w+$/.test(why),
@@ -158,7 +167,10 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
   if (!rows) return undefined
   const groups = new Map<MessageKey, StoryFact[]>()
   const add = (labelKey: MessageKey, facts: readonly StoryFact[]) => {
-    const told = facts.filter(({ words: said, notes }) => said.some(textOf) || (said.length === 0 && notes))
+    // Of a chapter that only reopened a plotline there is nothing else to say.
+    const told = facts.filter(
+      ({ words: said, notes }) => said.some(textOf) || (said.length === 0 && notes?.some(Boolean)),
+    )
     if (told.length > 0) groups.set(labelKey, [...(groups.get(labelKey) ?? []), ...told])
   }
   for (const row of rows) {
@@ -167,14 +179,14 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
     add(labelKey, [factOf(row)])
     for (const [partKey, facts] of partsOf(row)) add(partKey, facts)
   }
-  const { total } = isRecord(result) ? result : {}
+  const { total, timeline } = isRecord(result) ? result : {}
   return {
     groups: Array.from(groups, ([labelKey, facts]) => ({
       labelKey,
       facts: facts.slice(0, MAX_ROWS),
       more: facts.length - MAX_ROWS,
     })),
-    count: typeof total === 'number' ? total : rows.length,
+    count: typeof total === 'number' ? total : Array.isArray(timeline) ? timeline.length : rows.length,
     about: rows.map((row) => textOf(row.name) ?? row.title),
   }
 }
@@ -197,8 +209,10 @@ const LABELS: Partial<Record<ToolName, MessageKey>> = {
   read_assets: 'ai.assistant.artifact.assetTitle',
 }
 
+const typeOf = (type: unknown) => ASSET_TYPES.find((known) => known === String(type).toLowerCase())
+
 function labelOf(row: Fields, today: ToolName | undefined): MessageKey | undefined {
-  const type = ASSET_TYPES.find((known) => known === String(row.type ?? row.kind).toLowerCase())
+  const type = typeOf(row.type ?? row.kind)
   if (type) return assetTypeLabelKeys[type]
   if ('lifecycleStatus' in row || 'timeline' in row) return 'ai.assistant.artifact.plotlineTitle'
   if ('nodeType' in row || 'wordCount' in row || 'outlineSummary' in row)

@@ -12,7 +12,11 @@ export function HostedWriting({ item, told: { result } }: { item: ToolItem; told
   const batchId = item.state === 'completed' && result.success === true ? textOf(result.batchId) : undefined
   const { value: overview } = useHostedBatch(batchId)
   const isFailed = hasFailed(item)
-  const outcome = overview ? summaryOf(overview) : overview === null && t('hostedBatch.card.missing')
+  const outcome = overview
+    ? summaryOf(overview)
+    : overview === null
+      ? t('hostedBatch.card.missing')
+      : item.state === 'completed' && batchId === undefined && t('hostedBatch.card.retired')
   return (
     <ToolDisclosure
       item={item}

@@ -38,7 +38,7 @@ export function researchOf(toolName: string, { args, result }: Told): ResearchTo
   }
   if (toolName !== 'update_story_blueprint') return undefined
   const blueprint = isRecord(result.blueprint) ? result.blueprint : {}
-  return { title: textOf(blueprint.title) ?? args.title }
+  return { title: textOf(blueprint.title) ?? args.title, note: textOf(result.note) }
 }
 
 interface ResearchedProps {

@@ -22,7 +22,7 @@ export function ProjectListToolRenderer({ item }: { item: ToolItem }) {
         )
       }
     >
-      {(query ?? novels.length > 0) && (
+      {(query ?? isDone) && (
         <ul className="mt-2 flex flex-col gap-2 ps-5">
           {query && (
             <li className="text-(--color-text-secondary)">{t('ai.assistant.project.query', { query })}</li>
@@ -36,6 +36,7 @@ export function ProjectListToolRenderer({ item }: { item: ToolItem }) {
               <p className="manuscript line-clamp-2">{textOf(novel.description)}</p>
             </li>
           ))}
+          {isDone && novels.length === 0 && <li>{t('ai.assistant.tool.empty')}</li>}
           {hasMore === true && (
             <li className="text-(--color-text-secondary)">{t('ai.assistant.read.moreAvailable')}</li>
           )}

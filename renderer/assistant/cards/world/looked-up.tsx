@@ -94,7 +94,7 @@ function artifactOf(kind: string, id: unknown, name: unknown, more: object): Art
   return known === undefined ? undefined : { kind, id: known, title: textOf(name), ...more }
 }
 
-const isImportance = (value: unknown): value is AssetImportance =>
+export const isImportance = (value: unknown): value is AssetImportance =>
   (ASSET_IMPORTANCES as readonly unknown[]).includes(value)
 
 export function AssetsReadRenderer({ item }: { item: ToolItem }) {

@@ -1,7 +1,13 @@
 import { useNavigate } from '@tanstack/react-router'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { isCompactCommand, NoModelError, startConversation } from '../../../assistant/index.ts'
-import { errorForAuthor, requireSignedInAccount, useAction, useTranslation } from '../../../shell/index.ts'
+import {
+  errorForAuthor,
+  requireSignedInAccount,
+  useAction,
+  useIsMounted,
+  useTranslation,
+} from '../../../shell/index.ts'
 import type { HomeDraft } from '../home-drafts.ts'
 
 /** Sends to the assistant what was written on the home page, and goes where the answer comes. */
@@ -10,13 +16,7 @@ export function useHomeConversation(draft: HomeDraft, command = '') {
   const navigate = useNavigate()
   const [lacksModel, setLacksModel] = useState(false)
   const sessionId = useRef<string>(undefined)
-  const isShown = useRef(false)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsMounted()
 
   const { text } = draft
   const content = `${command} ${text.trim()}`.trim()

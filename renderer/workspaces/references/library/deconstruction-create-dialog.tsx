@@ -37,7 +37,7 @@ const NOTHING_WRITTEN = { focus: '', address: '', title: '', author: '' }
 export function DeconstructionCreateDialog({ revisionId, onClose }: DeconstructionCreateDialogProps) {
   const { t } = useTranslation()
   const navigate = useNavigate()
-  const { sources, failed, refresh, more } = useReferenceSources(revisionId)
+  const { sources, failed, refresh, showFirst, more } = useReferenceSources(revisionId)
   const form = useUnsavedForm('quillVane_deconstruction', NOTHING_WRITTEN)
   const { focus, address, title, author } = form.fields
   const given = sources?.find((source) => source.revisionId === revisionId)
@@ -120,7 +120,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
                 }}
               />
             </header>
-            {failed && !sources && <ErrorState retry={refresh}>{t('common.error.server')}</ErrorState>}
+            {failed && <ErrorState retry={refresh}>{t('common.error.server')}</ErrorState>}
             {sources?.length === 0 && (
               <p className="border-t border-(--color-border) py-3 text-(--color-text-secondary)">
                 {t('deconstruction.create.empty')}
@@ -201,7 +201,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
             setFile(undefined)
             setPickedId(source.id)
             if (wanted.current === source.id) goOn({ kind: 'local', ...source })
-            else void refresh()
+            else void showFirst(source.revisionId)
           }}
         />
       )}

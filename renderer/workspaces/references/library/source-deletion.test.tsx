@@ -45,6 +45,7 @@ test.each([
   expect(told()).toBe(false)
   if (withReports) fireEvent.click(box)
   expect(told()).toBe(withReports)
+  expect(screen.queryByText('Why it holds') !== null).toBe(!withReports)
   fireEvent.click(screen.getByRole('button', { name: 'Delete' }))
   await waitFor(() => expect(onDone).toHaveBeenCalled())
   expect(api.deleteReferenceSource).toHaveBeenLastCalledWith({ sourceId: 's', deleteReports: withReports })

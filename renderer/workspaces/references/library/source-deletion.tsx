@@ -28,7 +28,9 @@ export function SourceDeletion({ source: { id: sourceId, title }, onDone, onCanc
     onDone()
   }, 'researchDelete.failed')
   const noteCount = impact ? countNotes(impact) : 0
-  const kept = impact ? [...impact.reports, ...impact.templates, ...impact.projects] : []
+  const kept = impact
+    ? [...(deleteReports ? [] : impact.reports), ...impact.templates, ...impact.projects]
+    : []
   return (
     <ConfirmDialog
       open

@@ -51,7 +51,8 @@ export const chapterReport = {
   'editor.report.density.paragraphLengthMean': 'Paragraph length',
   'editor.report.density.lexicalDiversityMattr': 'Variety of words',
   'editor.report.density.characters': '{count}',
-  'editor.report.density.tooShort': 'The curves appear from {window} characters on.',
+  'editor.report.density.tooShort':
+    'The curves appear from {window} characters on; this chapter has {count}.',
   'editor.report.density.bandNote':
     'The light band shows what is usual in this chapter. The figures are those of its end.',
   'editor.report.ending.title': 'Ending',

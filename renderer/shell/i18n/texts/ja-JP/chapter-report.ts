@@ -51,7 +51,7 @@ export const chapterReport = {
   'editor.report.density.paragraphLengthMean': '段落の長さ',
   'editor.report.density.lexicalDiversityMattr': '言葉の多様さ',
   'editor.report.density.characters': '{count}文字',
-  'editor.report.density.tooShort': '{window}文字から表示されます。',
+  'editor.report.density.tooShort': '{window}文字から表示されます。今は{count}文字です。',
   'editor.report.density.bandNote': '薄い帯はこの章の普段の様子、数字は終わりの値です。',
   'editor.report.ending.title': '章の終わり',
   'editor.report.ending.structuralQuotation': '最後の{count}文字に会話か引用があります。',

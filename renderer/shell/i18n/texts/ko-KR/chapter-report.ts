@@ -51,7 +51,7 @@ export const chapterReport = {
   'editor.report.density.paragraphLengthMean': '문단 길이',
   'editor.report.density.lexicalDiversityMattr': '어휘 다양성',
   'editor.report.density.characters': '{count}자',
-  'editor.report.density.tooShort': '{window}자부터 표시됩니다.',
+  'editor.report.density.tooShort': '{window}자부터 표시됩니다. 지금은 {count}자입니다.',
   'editor.report.density.bandNote': '옅은 띠는 이 회차의 평소 모습이고, 숫자는 끝부분의 값입니다.',
   'editor.report.ending.title': '회차 끝',
   'editor.report.ending.structuralQuotation': '마지막 {count}자에 대화나 인용이 있습니다.',

@@ -49,7 +49,7 @@ export const chapterReport = {
   'editor.report.density.paragraphLengthMean': 'ความยาวย่อหน้า',
   'editor.report.density.lexicalDiversityMattr': 'ความหลากหลายของคำ',
   'editor.report.density.characters': '{count}',
-  'editor.report.density.tooShort': 'กราฟจะแสดงเมื่อมี {window} ตัวอักษร',
+  'editor.report.density.tooShort': 'กราฟจะแสดงเมื่อมี {window} ตัวอักษร ตอนนี้มี {count}',
   'editor.report.density.bandNote': 'แถบสีอ่อนคือระดับปกติของตอนนี้ ตัวเลขเป็นค่าช่วงท้าย',
   'editor.report.ending.title': 'ท้ายตอน',
   'editor.report.ending.structuralQuotation': '{count} ตัวอักษรสุดท้ายมีบทพูดหรือคำอ้างอิง',

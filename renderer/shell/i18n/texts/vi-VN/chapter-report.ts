@@ -51,7 +51,7 @@ export const chapterReport = {
   'editor.report.density.paragraphLengthMean': 'Độ dài đoạn',
   'editor.report.density.lexicalDiversityMattr': 'Độ đa dạng từ',
   'editor.report.density.characters': '{count}',
-  'editor.report.density.tooShort': 'Biểu đồ xuất hiện từ {window} ký tự.',
+  'editor.report.density.tooShort': 'Biểu đồ xuất hiện từ {window} ký tự; chương này có {count}.',
   'editor.report.density.bandNote': 'Dải nhạt là mức thường thấy của chương này, con số là ở cuối chương.',
   'editor.report.ending.title': 'Cuối chương',
   'editor.report.ending.structuralQuotation': '{count} ký tự cuối có lời thoại hoặc trích dẫn.',

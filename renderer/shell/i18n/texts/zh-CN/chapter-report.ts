@@ -47,7 +47,7 @@ export const chapterReport = {
   'editor.report.density.paragraphLengthMean': '段落长度',
   'editor.report.density.lexicalDiversityMattr': '用词变化',
   'editor.report.density.characters': '{count} 字',
-  'editor.report.density.tooShort': '写满 {window} 字，就能看到疏密。',
+  'editor.report.density.tooShort': '写满 {window} 字，就能看到疏密，现在有 {count} 字。',
   'editor.report.density.bandNote': '浅色一带是这一章平时的样子，数字是结尾处的。',
   'editor.report.ending.title': '结尾',
   'editor.report.ending.structuralQuotation': '最后 {count} 字里有人说话，或者有引文。',

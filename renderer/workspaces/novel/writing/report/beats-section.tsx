@@ -64,7 +64,7 @@ export function BeatsSection({ report, language }: BeatsSectionProps) {
   const beats = found?.beats ?? []
   const isKnown = found !== null || meta.hasStaleAnnotation
   const notes = [
-    beats.length > 0 && t('editor.report.beats.order'),
+    beats.some(({ positionRatio }) => positionRatio !== null) && t('editor.report.beats.order'),
     found?.model && t('editor.report.beats.generatedBy', { model: found.model.modelId }),
     t('editor.report.beats.estimate', { tokens: meta.estimatedTokens.toLocaleString(lang) }),
   ]
@@ -100,7 +100,9 @@ export function BeatsSection({ report, language }: BeatsSectionProps) {
         <p>{t(meta.hasStaleAnnotation ? 'editor.report.beats.stale' : 'editor.report.beats.empty')}</p>
       )}
       {outcome?.status === 'refused' && (
-        <StatusMessage tone="warning">{t(refusalKey(outcome))}</StatusMessage>
+        <StatusMessage tone={outcome.reason === 'too_short' ? 'neutral' : 'warning'}>
+          {t(refusalKey(outcome))}
+        </StatusMessage>
       )}
       {outcome?.status === 'ok' && outcome.fromCache && (
         <StatusMessage>{t('editor.report.beats.cached')}</StatusMessage>

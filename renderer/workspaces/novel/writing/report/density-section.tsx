@@ -10,12 +10,15 @@ import { ReportNote, ReportSection } from './report-section.tsx'
 /** How the texture of the prose changes from the chapter's beginning to its end. */
 export function DensitySection({ density }: { density: NarrativeDensityCurve }) {
   const { t, lang } = useTranslation()
-  const { points, bands, windowChars } = density
+  const { points, bands, windowChars, totalChars } = density
   return (
     <ReportSection title={t('editor.report.density.title')}>
       {points.length === 0 ? (
         <ReportNote>
-          {t('editor.report.density.tooShort', { window: windowChars.toLocaleString(lang) })}
+          {t('editor.report.density.tooShort', {
+            window: windowChars.toLocaleString(lang),
+            count: totalChars.toLocaleString(lang),
+          })}
         </ReportNote>
       ) : (
         <>
