@@ -115,6 +115,8 @@ export type ToolReview =
       canUndo: boolean
       /** The same, record by record, where it is a story record. */
       facts?: StoryFactChange[]
+      /** How many records of the chapter stay as they are. */
+      kept?: number
       /** The same, field by field, where it is more than a text. */
       parts?: ChangedPart[]
       /** Absent once it is written. */

@@ -117,7 +117,13 @@ test.each([
     { code: 'CONFLICT', content: 'It rained twice.' },
     ['The text has changed since. The assistant reads it again.', 'It rained twice.'],
   ],
+  [
+    'two templates of one title',
+    { code: 'CHOOSE_TEMPLATE', candidates: [{ name: 'Heist', filter: { createdAt: 1_800_000_000_000 } }] },
+    ['Heist · Jan 15, 2027'],
+  ],
   ['a tool that nobody knows', { code: 'UNKNOWN_TOOL' }, ['doesn’t exist here']],
+  ['what an earlier version refused', { error: 'Unknown tool: fly' }, ['doesn’t exist here']],
 ])('of %s the card says what there is instead', async (_case, refusal, expected) => {
   const resultPreview = JSON.stringify({ ok: false, ...refusal })
   await show(call('read_file', { state: 'error', resultPreview }))
@@ -320,6 +326,12 @@ test.each([
   ['read_assets', {}, { items: [{ name: 'Mei' }, { name: 'Wren' }] }, /· Mei, Wren/],
   ['list_assets', { keyword: 'ferry' }, { items: [{ name: 'Mei' }] }, /· ferry/],
   ['list_plotlines', {}, { items: [{ name: 'The letter' }] }, /· The letter/],
+  [
+    'read_document',
+    { kind: 'chapter', name: 'Rain' },
+    { content: 'It rained.', offset: 6000, totalChars: 18_000, nextOffset: 12_000 },
+    /Read Rain.*6,000–12,000 \/ 18,000/,
+  ],
   [
     'read_skill',
     { names: ['salt'] },

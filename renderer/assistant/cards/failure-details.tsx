@@ -4,6 +4,7 @@ import { useTranslation } from '../../shell/index.ts'
 import { toolFailureKey } from './failures.ts'
 import { useNovelLanguage } from './novel-language.tsx'
 import { recordsOf, textOf } from './result.ts'
+import { useToldApart } from './told-apart.ts'
 
 const MAX_CANDIDATES = 20
 
@@ -17,6 +18,7 @@ interface FailureDetailsProps {
 export function FailureDetails({ item, isReasonTold = false }: FailureDetailsProps) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
+  const toldApart = useToldApart()
   const { candidates, current, content } = parsedRecord(item.resultPreview)
   const meant = [...(isRecord(current) ? [current] : []), ...recordsOf(candidates)].slice(0, MAX_CANDIDATES)
   const text = textOf(content)
@@ -26,14 +28,11 @@ export function FailureDetails({ item, isReasonTold = false }: FailureDetailsPro
       {meant.length > 0 && (
         <ul lang={lang}>
           {meant.map((candidate, index) => {
-            const { number, volume } = isRecord(candidate.filter) ? candidate.filter : {}
-            const facts = [typeof number === 'number' && `#${number}`, textOf(volume)].filter(Boolean)
+            const facts = toldApart(candidate)
             return (
               <li key={index}>
                 <span className="manuscript">{textOf(candidate.name)}</span>
-                {facts.length > 0 && (
-                  <span className="text-(--color-text-secondary)"> · {facts.join(' · ')}</span>
-                )}
+                {facts && <span className="text-(--color-text-secondary)"> · {facts}</span>}
               </li>
             )
           })}

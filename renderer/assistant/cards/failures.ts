@@ -10,7 +10,16 @@ type Reason = MessageKey extends infer Key
 
 const CODES: Partial<Record<Reason, readonly string[]>> = {
   passage: ['ANCHOR_NOT_FOUND', 'ANCHOR_AMBIGUOUS', 'OVERLAPPING_EDITS', 'QUOTE_NOT_FOUND'],
-  contentChanged: ['CONFLICT', 'STALE_PAGE', 'REVISION_CONFLICT', 'PLAN_CHANGED', 'BASE_REVISION_CONFLICT'],
+  contentChanged: [
+    'CONFLICT',
+    'STALE_PAGE',
+    'STALE_CURSOR',
+    'REVISION_CONFLICT',
+    'REVISION_REQUIRED',
+    'ENTITY_CHANGED',
+    'PLAN_CHANGED',
+    'BASE_REVISION_CONFLICT',
+  ],
   readRequired: ['READ_REQUIRED'],
   ambiguousName: [
     'AMBIGUOUS_NAME',
@@ -35,6 +44,7 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
   validation: [
     'VALIDATION_FAILED',
     'INVALID_TEMPLATE_PLAN',
+    'INVALID_FRONTMATTER',
     'DOCUMENT_TOO_LARGE',
     'INVALID_RANGE',
     'INVALID_WINDOW',
@@ -42,6 +52,7 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
     'CHOOSE_SOURCE',
     'CHOOSE_CHAPTER',
     'CHOOSE_REPORT',
+    'CHOOSE_TEMPLATE',
   ],
   scopeDenied: ['SCOPE_DENIED', 'READ_ONLY', 'PROJECT_REQUIRED'],
   quoteCheck: ['QUOTATION_MISMATCH'],
@@ -55,9 +66,22 @@ const REASONS = new Map(
   Object.entries(CODES).flatMap(([reason, codes]) => codes.map((code) => [code, reason as Reason] as const)),
 )
 
+/** Earlier versions had no codes for these. */
+const SENTENCES: readonly [said: RegExp, reason: Reason][] = [
+  [/^Unknown tool:/, 'unknownTool'],
+  [/Evidence check failed|quote (?:does not|must) match|quotes match several reading groups/i, 'quoteCheck'],
+  [/^(?:Input validation failed for tool|RESEARCH_INPUT_INVALID|REPORT_VALIDATION_FAILED) /, 'validation'],
+  [/reading group is (?:still open|already saved)|every page of this reading group/i, 'validation'],
+  [/already (?:has )?saved analysis|source catalog|current source list|(?:reading|material) cursor is /i, 'validation'],
+]
+
 /** Why a call did not work, in the author's words. What the tool itself has said may hold paths and ids. */
 export function toolFailureKey({ resultPreview }: ToolItem): MessageKey {
-  // Tools that read files say it with their status.
-  const { status, code = status } = parsedRecord(resultPreview)
-  return `ai.assistant.toolFailure.${(typeof code === 'string' && REASONS.get(code)) || 'generic'}`
+  // Tools that read files say it with their status, earlier ones in the error or in nothing but a sentence.
+  const { status, code = status, error = resultPreview } = parsedRecord(resultPreview)
+  const reason =
+    REASONS.get(String(code)) ??
+    REASONS.get(String(error)) ??
+    SENTENCES.find(([said]) => said.test(String(error)))?.[1]
+  return `ai.assistant.toolFailure.${reason ?? 'generic'}`
 }

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import { quillVane, useRead } from '../../shell/index.ts'
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { quillVane, useLength, useRead, useTranslation } from '../../shell/index.ts'
 
 const NovelLanguageContext = createContext<string | undefined>(undefined)
 
@@ -14,3 +15,11 @@ export function NovelLanguage({ projectId, children }: { projectId?: string; chi
 }
 
 export const useNovelLanguage = () => useContext(NovelLanguageContext)
+
+/** How long a text of the novel is, in the measure of its language; outside of novels, in that of the author's own. */
+export function useNovelLength(): (count: number) => string {
+  const { lang } = useTranslation()
+  const novelLanguage = useNovelLanguage() as ProjectLanguage | undefined
+  const length = useLength()
+  return (count) => length(count, novelLanguage ?? lang)
+}

@@ -16,7 +16,7 @@ import { ConversationDock } from '../dock/index.ts'
 import { OpenDocumentDrafts } from '../drafts/index.ts'
 import { AssistantConversationOpening } from '../opening/index.ts'
 import { AgentRunRegistryContext, agentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
-import { findSession, useSessionGroups } from '../sessions/index.ts'
+import { findSession, useSessionActions, useSessionGroups } from '../sessions/index.ts'
 import { AiAssistantMessageList } from '../transcript/index.ts'
 import { HeaderActions } from './header-actions.tsx'
 import { AssistantPaneHeaderRow } from './header-row.tsx'
@@ -154,9 +154,11 @@ interface SessionHeadingProps {
   onScope: (scope: AssistantScope) => void
 }
 
-/** What the conversation is about, and what it is called. */
+/** What the conversation is about, and what it is called; a press on that gives it another name. */
 function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
+  const { t } = useTranslation()
   const { value: groups } = useSessionGroups()
+  const { onRename, questions } = useSessionActions()
   const session = groups && findSession(groups, sessionId)
   return (
     <>
@@ -164,13 +166,17 @@ function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
         <AiAssistantScopePicker scope={scope} onChange={onScope} />
       </div>
       {session && (
-        <span
+        <button
+          type="button"
           title={session.title}
-          className="hidden min-w-0 truncate ps-1 text-(--color-text-secondary) @min-[400px]:block"
+          aria-label={`${t('ai.assistant.session.rename')}: ${session.title}`}
+          onClick={() => onRename(session)}
+          className="hidden min-w-0 truncate rounded-(--radius-inner) px-1 text-(--color-text-secondary) hover:text-(--color-text-primary) @min-[400px]:block"
         >
           {session.title}
-        </span>
+        </button>
       )}
+      {questions}
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { nearestLanguage } from '../../../../shared/text/index.ts'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import {
@@ -15,6 +16,7 @@ import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changese
 import { createDraft, draftPath } from './drafts.ts'
 import { storeLatestProse } from './latest-prose.ts'
 import { describePreparation, fitsInline } from './preparation-view.ts'
+import { describeWarning } from './settlement-lines.ts'
 
 /** What a draft is bound to: the chapter's text, its records, and what they may speak of. */
 export const revisionOfPreparation = (chapter: ChapterStoryPreparation): string => digestOf([chapter])
@@ -58,12 +60,17 @@ export const prepareChapterSync = (scope: ToolScope) =>
         const baseline = describePreparation(connection, scope, projectId, chapter)
         const { locator } = chapterDocument(connection, projectId, chapterId)
         const unread = unreadChapter(connection, scope, projectId, chapterId)
+        const count = chapter.danglingReferences.length
+        const dangling = count > 0 && ({ kind: 'dangling_reference', count } as const)
+        const language = nearestLanguage(scope.interfaceLanguage)
         return {
           ok: true,
           status: 'editing',
           kind: 'chapter-sync',
           draftPath: draftPath(draft.id),
           recorded,
+          fromEarlier: { promises: chapter.openPromises.length, claims: chapter.visibleClaims.length },
+          details: { warnings: dangling ? [describeWarning(dangling, language)] : [] },
           ...chapter,
           modelView: {
             ref,

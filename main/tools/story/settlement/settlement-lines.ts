@@ -225,6 +225,8 @@ export interface SettlementLines {
   after: string
   /** The same, record by record. */
   facts: StoryFactChange[]
+  /** How many records stay as they are. */
+  kept: number
 }
 
 /** One line for each record that a chapter has. */
@@ -258,6 +260,7 @@ export function settlementLines(
   const words = LINES[language]
   const { colon, comma } = words
   const facts: StoryFactChange[] = []
+  let kept = 0
   const removedByAuthor = new Set(
     chapter.removedByAuthor.map(({ section, key }) => JSON.stringify([section, ...key])),
   )
@@ -268,7 +271,10 @@ export function settlementLines(
     lineOf: (record: Fields) => string,
   ) => {
     for (const change of changes) {
-      if (change.disposition === 'keep') continue
+      if (change.disposition === 'keep') {
+        kept++
+        continue
+      }
       const record = change.disposition === 'create' ? undefined : change.before
       const next = change.disposition === 'retract' ? undefined : change.after
       const was = record && lineOf(record)
@@ -351,7 +357,7 @@ export function settlementLines(
     facts
       .flatMap(({ section, [side]: text }) => (text === undefined ? [] : (labels[section] ?? '') + text))
       .join('\n')
-  return { before: textOf('before'), after: textOf('after'), facts }
+  return { before: textOf('before'), after: textOf('after'), facts, kept }
 }
 
 /** What the author should know of a settlement that has gone through. */

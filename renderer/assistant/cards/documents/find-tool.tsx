@@ -5,6 +5,7 @@ import { useTranslation } from '../../../shell/index.ts'
 import { ArtifactLink } from '../artifact-link.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
+import { useToldApart } from '../told-apart.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentKindKey } from './called-document.ts'
 
@@ -13,6 +14,7 @@ const MAX_ROWS = 12
 /** The texts that the assistant has found. */
 export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
+  const toldApart = useToldApart()
   const query = textOf(parsedRecord(item.argsText).query)
   const label = query && t('ai.assistant.document.search', { query })
   if (hasFailed(item)) return <GenericToolRenderer item={item} label={label} />
@@ -33,8 +35,7 @@ export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
       {found.length > 0 && (
         <ul className="mt-2 flex flex-col gap-2 ps-5">
           {found.slice(0, MAX_ROWS).map(({ path, title, kind, read, hits, artifact }) => {
-            const { number, volume } = filterOf(read)
-            const facts = [t(documentKindKey(kind)), number && `#${number}`, volume].filter(Boolean)
+            const facts = [t(documentKindKey(kind)), toldApart(read)].filter(Boolean)
             return (
               <li key={String(path)}>
                 <ArtifactLink
@@ -61,6 +62,3 @@ export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
     </ToolDisclosure>
   )
 }
-
-const filterOf = (locator: unknown) =>
-  (locator as { filter?: { number?: number; volume?: string } } | undefined)?.filter ?? {}

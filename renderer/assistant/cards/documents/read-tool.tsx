@@ -4,6 +4,7 @@ import { parsedRecord } from '../../../../shared/json.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
+import { ReadRange } from '../read-range.tsx'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { FieldList } from '../world/field-list.tsx'
@@ -27,7 +28,16 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
     <ToolDisclosure
       item={item}
       label={label}
-      trailing={isPart && <span className="shrink-0">{t('ai.assistant.document.excerpt')}</span>}
+      trailing={
+        isPart ? (
+          <>
+            <span className="shrink-0">{t('ai.assistant.document.excerpt')}</span>
+            <ReadRange from={offset} to={nextOffset ?? totalChars} total={totalChars} />
+          </>
+        ) : (
+          !shown && totalChars === 0 && <span className="shrink-0">{t('ai.assistant.dock.wordEmpty')}</span>
+        )
+      }
     >
       {(shown ? shown.length > 0 : text) && (
         <div

@@ -1,16 +1,19 @@
 import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
+import { localWordCount } from '../../../../shared/text/index.ts'
 import type { IconColor } from '../../../kit/index.ts'
-import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
 import { refusalWords } from '../author-words.ts'
 import { FailureDetails } from '../failure-details.tsx'
 import { toolFailureKey } from '../failures.ts'
+import { useNovelLength } from '../novel-language.tsx'
 import { readingPlaceOf } from '../reading-places.ts'
 import { toolLabelKey } from '../registry.ts'
 import { draftKeyOf, hasFailed, recordsOf, textOf } from '../result.ts'
 import { ChapterToolReview } from '../reviews/index.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { ToolWarnings } from '../tool-warnings.tsx'
 import { documentOf } from './called-document.ts'
 import { ReviewAfterSettlement } from './review-after-settlement.tsx'
 import { StreamedText } from './streamed-text.tsx'
@@ -58,34 +61,39 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       <div className="mt-2 flex flex-col gap-3 ps-5">
         {isIncomplete ? <StreamedText item={item} /> : <ChapterToolReview item={item} />}
         {outcome === 'failed' && <FailureDetails item={item} isReasonTold />}
-        {warningsOf(item).map((warning) => (
-          <StatusMessage key={warning} tone="warning">
-            {warning}
-          </StatusMessage>
-        ))}
+        <ToolWarnings item={item} />
         <ReviewAfterSettlement item={item} />
       </div>
     </ToolDisclosure>
   )
 }
 
+interface WhatWasWrittenProps {
+  item: ToolItem
+  /** The text itself, where its tool didn't count it. */
+  written?: string
+}
+
 /** How much a change was, and how long the text is now. */
-function WhatWasWritten({ item: { argsText, resultPreview } }: { item: ToolItem }) {
+export function WhatWasWritten({ item: { argsText, resultPreview }, written }: WhatWasWrittenProps) {
   const { t } = useTranslation()
-  const edits = recordsOf(parsedRecord(argsText).edits)
-  const { wordCount } = parsedRecord(resultPreview)
+  const length = useNovelLength()
+  const { mode, ...args } = parsedRecord(argsText)
+  const edits = recordsOf(args.edits)
+  const { wordCount = written && localWordCount(written) } = parsedRecord(resultPreview)
   // What begins with the passage that it replaces was written behind it.
   const isAppended =
-    edits.length > 0 &&
-    edits.every(({ oldText, newText }) => {
-      const [old, now] = [textOf(oldText), textOf(newText)]
-      return old !== undefined && now !== undefined && now !== old && now.startsWith(old)
-    })
+    mode === 'append' ||
+    (edits.length > 0 &&
+      edits.every(({ oldText, newText }) => {
+        const [old, now] = [textOf(oldText), textOf(newText)]
+        return old !== undefined && now !== undefined && now !== old && now.startsWith(old)
+      }))
   const facts = [
     isAppended
       ? t('ai.assistant.document.appended')
       : edits.length > 0 && t('ai.assistant.document.edits', { count: edits.length }),
-    typeof wordCount === 'number' && t('ai.assistant.words', { count: wordCount }),
+    typeof wordCount === 'number' && length(wordCount),
   ].filter(Boolean)
   return facts.length > 0 && <span className="shrink-0 tabular-nums">{facts.join(' · ')}</span>
 }
@@ -97,10 +105,4 @@ function outcomeOf(item: ToolItem): WriteOutcome | undefined {
   if (hasFailed(item)) return 'failed'
   if (state !== 'completed' || draftKeyOf(item)) return undefined
   return parsedRecord(item.resultPreview).changed === false ? 'same' : 'changed'
-}
-
-/** What the author should know of a change that has gone through. */
-function warningsOf({ resultPreview }: ToolItem): string[] {
-  const { warnings } = (parsedRecord(resultPreview).details ?? {}) as { warnings?: unknown }
-  return recordsOf(warnings).flatMap(({ message }) => textOf(message) ?? [])
 }

@@ -89,9 +89,9 @@ test.each<[string, object, unknown, string, string?]>([
   ],
   [
     'write_chapter_content',
-    { chapterId: 'c', content: 'It rained.' },
+    { chapterId: 'c', mode: 'append', content: 'It rained.' },
     { ok: true },
-    'Rain changed',
+    'Rain changedadded behind what was there · 2 words',
     'It rained.',
   ],
   ['upsert_project_document', { synopsis: 'A ferry.' }, { ok: true }, 'Novel overview changed', 'A ferry.'],
@@ -219,6 +219,12 @@ test.each<[string, object, unknown, string, string?]>([
   // Tools that there still are gave other results then.
   ['prepare_chapter_sync', {}, { title: 'Rain', events: [{}, {}], states: [] }, 'to review: 2'],
   ['read_skill', { name: 'letters', reference: 'short' }, { body: 'x' }, 'letters/short'],
+  [
+    'read_skill',
+    { name: 'letters', reference: 'long' },
+    { body: 'x', referenceFallback: {} },
+    'no reference “long”',
+  ],
   ['list_skills', {}, { items: [] }, 'Look up a skill'],
   [
     'manage_skill',

@@ -5,6 +5,7 @@ import { ProseDiff, quillVane, StatusMessage, useRead, useTranslation } from '..
 import { refusalWords } from '../author-words.ts'
 import { Titled } from '../documents/titled.tsx'
 import { writeTextsOf } from '../documents/write-texts.ts'
+import { WhatWasWritten } from '../documents/write-tool.tsx'
 import { toolFailureKey } from '../failures.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { draftKeyOf, hasFailed } from '../result.ts'
@@ -34,7 +35,8 @@ interface WrittenTextProps {
 export function WrittenText({ item, text, children }: WrittenTextProps) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
-  const { chapterId, isDeleted, passages } = text
+  const { kind, chapterId, isDeleted, passages } = text
+  const [first] = passages
   const { value: chapter } = useRead(
     `earlier-chapter:${chapterId}`,
     () => quillVane.getChapter({ id: chapterId! }),
@@ -55,7 +57,13 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
       }
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
-      trailing={!outcome && draftKey && t(draftKey)}
+      trailing={
+        outcome === 'changed' && kind === 'chapter' ? (
+          <WhatWasWritten item={item} written={first && !first.before ? first.after : undefined} />
+        ) : (
+          !outcome && draftKey && t(draftKey)
+        )
+      }
       note={outcome === 'failed' ? t(toolFailureKey(item)) : refusalWords(t, item)}
     >
       {passages.length > 0 && (

@@ -3,13 +3,14 @@ import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { ArtifactLink } from '../artifact-link.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
+import { ReadRange } from '../read-range.tsx'
 import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 
 /** Books, reports and templates that the assistant has read or looked through. Of a book the row knows the place, not the words. */
 export function ResearchRenderer({ item }: { item: ToolItem }) {
-  const { t, lang } = useTranslation()
+  const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
   const { name, query } = parsedRecord(item.argsText)
   const result = parsedRecord(item.resultPreview)
@@ -21,19 +22,12 @@ export function ResearchRenderer({ item }: { item: ToolItem }) {
   ]
   const isPart =
     typeof end === 'number' && typeof totalChars === 'number' && (offset !== 0 || end < totalChars)
-  const count = (value: unknown) => Number(value).toLocaleString(lang)
   const found = recordsOf(result.items)
   return (
     <ToolDisclosure
       item={item}
       label={label.filter(Boolean).join(' · ')}
-      trailing={
-        isPart && (
-          <span className="shrink-0 tabular-nums">
-            {count(offset)}–{count(end)} / {count(totalChars)}
-          </span>
-        )
-      }
+      trailing={isPart && <ReadRange from={offset} to={end} total={totalChars} />}
     >
       {found.length > 0 && (
         <ul className="mt-2 flex flex-col gap-2 ps-5">

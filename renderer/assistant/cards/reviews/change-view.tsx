@@ -13,11 +13,22 @@ interface ChangeViewProps {
 }
 
 /** What goes and what comes, in its place. */
-export function ChangeView({ itemId, review: { before, after, language, facts, parts } }: ChangeViewProps) {
+export function ChangeView({ itemId, review }: ChangeViewProps) {
+  const { before, after, language, facts, kept = 0, parts } = review
   const { t } = useTranslation()
   if (parts?.length) return <TemplateChanges parts={parts} />
   if (!before && !after) return <p>{t('ai.assistant.storyRecord.unchanged')}</p>
-  if (facts) return <StoryChanges facts={facts} lang={language} />
+  if (facts)
+    return (
+      <>
+        <StoryChanges facts={facts} lang={language} />
+        {kept > 0 && (
+          <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+            {t('ai.assistant.storyRecord.kept', { count: kept })}
+          </p>
+        )}
+      </>
+    )
   return (
     <ProseDiff
       before={before}

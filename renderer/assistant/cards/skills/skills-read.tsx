@@ -1,5 +1,5 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { parsedRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { ArtifactLink } from '../artifact-link.tsx'
@@ -15,16 +15,21 @@ export function SkillsReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
   const { name, reference, query, ...given } = parsedRecord(item.argsText)
-  // Earlier versions loaded one at a time.
-  const names = given.names ?? [name, reference].filter(textOf).join('/')
-  const found = recordsOf(parsedRecord(item.resultPreview).items)
+  const result = parsedRecord(item.resultPreview)
+  // Earlier versions loaded one at a time, and models wrote "null" where they wanted no reference.
+  const hasReference = !/^(?:null|undefined)$/i.test(String(reference).trim())
+  const names = [given.names ?? [name, hasReference && reference].filter(textOf).join('/')].flat()
+  const found = recordsOf(result.items)
   // A reference that doesn't exist is answered with its skill, which may have been asked for as well.
   const skills = [...new Map(found.map((skill) => [keyOf(skill), skill])).values()]
   const isLoading = item.toolName === 'read_skill'
   const about = isLoading
-    ? (skills.length > 0 ? skills.map(titleOf) : [names].flat().map(textOf)).filter(Boolean)
+    ? (skills.length > 0 ? skills.map(titleOf) : names.map(textOf)).filter(Boolean)
     : [textOf(query)].filter(Boolean)
-  const missing = found.flatMap(({ missingReference }) => textOf(missingReference) ?? [])
+  const missing = (result.items ? found : [result]).flatMap(({ missingReference, referenceFallback }, index) => {
+    const [, ...wanted] = isRecord(referenceFallback) ? String(names[index]).split('/') : []
+    return textOf(missingReference) ?? textOf(wanted.join('/')) ?? []
+  })
   return (
     <ToolDisclosure
       item={item}

@@ -5,6 +5,7 @@ import { Titled } from '../documents/titled.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { hasFailed, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { ToolWarnings } from '../tool-warnings.tsx'
 
 const SECTIONS: readonly [name: string, labelKey: MessageKey][] = [
   ['events', 'ai.assistant.story.events'],
@@ -19,13 +20,15 @@ export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const result = parsedRecord(item.resultPreview)
   // Earlier versions gave the records themselves, each kind as a list.
-  const { title, recorded = Array.isArray(result.events) ? result : undefined } = result
+  const { title, recorded = Array.isArray(result.events) ? result : undefined, fromEarlier } = result
   if (hasFailed(item) || !isRecord(recorded)) return <GenericToolRenderer item={item} />
   const counts = SECTIONS.map(([name, labelKey]) => {
     const told = recorded[name]
     const count = Array.isArray(told) ? told.length : Number(told) || 0
     return { labelKey, count }
   }).filter(({ count }) => count > 0)
+  const { promises, claims } = isRecord(fromEarlier) ? fromEarlier : {}
+  const [open, held] = [Number(promises) || 0, Number(claims) || 0]
   return (
     <ToolDisclosure
       item={item}
@@ -54,6 +57,14 @@ export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
           ))}
         </dl>
       )}
+      {open + held > 0 && (
+        <p className="mt-2 ps-5 text-(--color-text-secondary) tabular-nums">
+          {t('ai.assistant.story.fromEarlier', { promises: open, claims: held })}
+        </p>
+      )}
+      <div className="mt-2 ps-5 empty:hidden">
+        <ToolWarnings item={item} />
+      </div>
     </ToolDisclosure>
   )
 }

@@ -15,7 +15,7 @@ import {
 } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { useNovelLanguage } from '../novel-language.tsx'
+import { useNovelLanguage, useNovelLength } from '../novel-language.tsx'
 import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
@@ -172,16 +172,13 @@ export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
 }
 
 export function OutlineReadRenderer({ item }: { item: ToolItem }) {
-  const { t } = useTranslation()
   const words = useStoryWords()
+  const length = useNovelLength()
   const rows = recordsOf(parsedRecord(item.resultPreview).items)
   const groups = [
     group('ai.assistant.artifact.outlineTitle', rows, ({ number, title, summary, words: count }) => ({
       words: [title, excerpt(summary)],
-      notes: [
-        words.chapter(number),
-        typeof count === 'number' && count > 0 && t('ai.assistant.words', { count }),
-      ],
+      notes: [words.chapter(number), typeof count === 'number' && count > 0 && length(count)],
     })),
   ]
   return <LookedUp item={item} groups={groups} count={rows.length} about={rows.map(({ title }) => title)} />
@@ -189,6 +186,7 @@ export function OutlineReadRenderer({ item }: { item: ToolItem }) {
 
 export function NovelReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
+  const length = useNovelLength()
   const { title, genre, language, description, progress } = parsedRecord(item.resultPreview)
   const { totalWordCount } = (progress ?? {}) as Fields
   const fact = (field: 'name' | 'genre' | 'language' | 'description', value: unknown): StoryFacts => {
@@ -196,7 +194,7 @@ export function NovelReadRenderer({ item }: { item: ToolItem }) {
     const shown = text && fieldValue(t, field, excerpt(text) ?? text)
     return { labelKey: fieldLabelKey('novel', field), facts: shown ? [{ words: [shown] }] : [] }
   }
-  const count = typeof totalWordCount === 'number' ? t('ai.assistant.words', { count: totalWordCount }) : ''
+  const count = typeof totalWordCount === 'number' && length(totalWordCount)
   const groups = [
     fact('name', title),
     fact('genre', genre),

@@ -6,9 +6,12 @@ import {
   serializeComposerParts,
 } from '../../message/index.ts'
 
+/** The skill that takes a book apart. */
+export const DECONSTRUCT = 'deconstruct'
+
 /** Whether a file that joins this message is a book to be read, and no attachment. */
 export const takesBookApart = (parts: readonly ComposerPart[]): boolean =>
-  leadingCommandRange(serializeComposerParts(parts), [{ name: 'deconstruct' }]) !== undefined
+  leadingCommandRange(serializeComposerParts(parts), [{ name: DECONSTRUCT }]) !== undefined
 
 /** One message is about one book: the new one takes the place of another. */
 export function withBook(

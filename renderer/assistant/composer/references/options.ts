@@ -20,6 +20,7 @@ import {
   latestWritten,
   referenceIcon,
 } from '../../message/index.ts'
+import { DECONSTRUCT } from '../books/message-about-book.ts'
 
 /** Something that a message can point at, or a command for it to begin with. */
 export type ReferenceOption = {
@@ -62,7 +63,18 @@ export function buildReferenceOptionGroups(
 ): ReferenceOptionGroup[] {
   const [first, ...others] =
     scope.scopeType === 'project' ? novelGroups(scope.projectId, lists, t) : groupsOutsideNovels(lists, t)
-  return [first!, skillGroup(skills, t), ...others, ...researchGroups(lists, t), templateGroup(lists, t)]
+  return [
+    first!,
+    skillGroup(
+      skills.filter((skill) => !isDeconstruction(skill)),
+      t,
+    ),
+    ...others,
+    ...researchGroups(lists, t),
+    templateGroup(lists, t),
+    // Among the skills few would see that a book can be taken apart.
+    { ...skillGroup(skills.filter(isDeconstruction), t), key: 'deconstruction', label: t('rankings.research') },
+  ]
 }
 
 const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): ReferenceOptionGroup[] => [
@@ -98,6 +110,8 @@ const templateGroup = ({ templates }: ReferenceLists, t: Translate): ReferenceOp
     }),
   ),
 })
+
+const isDeconstruction = ({ name }: InvocableCommand) => name === DECONSTRUCT
 
 const skillGroup = (skills: readonly InvocableCommand[], t: Translate): ReferenceOptionGroup => ({
   key: 'skills',

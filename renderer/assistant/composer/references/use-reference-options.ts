@@ -5,8 +5,21 @@ import type { InvocableCommand } from '../../message/index.ts'
 import { buildReferenceOptionGroups, filterReferenceGroups, type ReferenceOptionGroup } from './options.ts'
 
 const NONE: readonly never[] = []
-/** The newest ones. */
-const MOST_RESEARCH = 100
+const PAGE = 100
+
+/** Page after page: "@" finds whatever there is by its name. */
+async function readAll<Item>(
+  readPage: (cursor?: string) => Promise<{ items: Item[]; nextCursor: string | null }>,
+): Promise<Item[]> {
+  const { items, nextCursor } = await readPage()
+  const all = [...items]
+  for (let cursor = nextCursor; cursor !== null; ) {
+    const page = await readPage(cursor)
+    all.push(...page.items)
+    cursor = page.nextCursor
+  }
+  return all
+}
 
 interface ReferenceOptions {
   /** Those that fit the words after an "@". */
@@ -39,17 +52,19 @@ export function useReferenceOptions(
   })
   const books = useRead(
     'references books',
-    () => quillVane.listResearchCatalog({ kind: 'source', limit: MOST_RESEARCH }),
+    () => readAll((cursor) => quillVane.listResearchCatalog({ kind: 'source', limit: PAGE, cursor })),
     { isEnabled: isUsed },
   )
   const reports = useRead(
     'references reports',
-    () => quillVane.listResearchCatalog({ kind: 'report', limit: MOST_RESEARCH }),
+    () => readAll((cursor) => quillVane.listResearchCatalog({ kind: 'report', limit: PAGE, cursor })),
     { isEnabled: isUsed },
   )
-  const templates = useRead('references templates', () => quillVane.listTemplates({ limit: 100 }), {
-    isEnabled: isUsed,
-  })
+  const templates = useRead(
+    'references templates',
+    () => readAll((cursor) => quillVane.listTemplates({ limit: PAGE, cursor })),
+    { isEnabled: isUsed },
+  )
   const isOpen = query !== undefined
   const refreshAll = useEffectEvent(() => {
     for (const { refresh } of [projects, chapters, assets, books, reports, templates]) void refresh()
@@ -69,9 +84,9 @@ export function useReferenceOptions(
     projects.value ?? NONE,
     chapters.value ?? NONE,
     assets.value ?? NONE,
-    books.value?.items ?? NONE,
-    reports.value?.items ?? NONE,
-    templates.value?.items ?? NONE,
+    books.value ?? NONE,
+    reports.value ?? NONE,
+    templates.value ?? NONE,
   ]
   // A long novel has thousands of them, and few messages need one: they are made for the first that does.
   const getGroups = useMemo(() => {

@@ -51,6 +51,7 @@ export function AiSessionSettings() {
             label={t('settings.aiSession.title')}
             isLabelHidden
             isIntegerOnly
+            isWheelEnabled={false}
             width={120}
             min={AI_SESSION_LIMIT_MIN}
             max={AI_SESSION_LIMIT_MAX}

@@ -9,6 +9,7 @@ export const story = {
   'ai.assistant.story.openFindings': 'Consistency issues in other chapters: {count}',
   'ai.assistant.story.review': 'Look through the story record of {title}',
   'ai.assistant.story.toReview': 'to review: {count}',
+  'ai.assistant.story.fromEarlier': 'From earlier chapters: promises {promises}, beliefs {claims}',
   'ai.assistant.story.promisesOpened': 'Promises',
   'ai.assistant.story.draft': 'Draft the story record update',
   'ai.assistant.story.undecided': 'to decide: {count}',

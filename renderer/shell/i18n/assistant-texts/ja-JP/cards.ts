@@ -59,6 +59,7 @@ export const cards = {
   'ai.assistant.storyRecord.change': '{title}の物語の記録を更新',
   'ai.assistant.storyRecord.changed': '{title}の物語の記録を更新済み',
   'ai.assistant.storyRecord.unchanged': '記録に変更はありません。',
+  'ai.assistant.storyRecord.kept': '今も変わらない以前の記録：{count}',
   'ai.assistant.storyRecord.happened': '出来事',
   'ai.assistant.storyRecord.state': '変化',
   'ai.assistant.storyRecord.learned': '知ったこと',

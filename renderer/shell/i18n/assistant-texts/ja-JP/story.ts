@@ -9,6 +9,7 @@ export const story = {
   'ai.assistant.story.openFindings': 'ほかの章の矛盾点：{count}件',
   'ai.assistant.story.review': '{title}の物語の記録を確認',
   'ai.assistant.story.toReview': '確認待ち：{count}',
+  'ai.assistant.story.fromEarlier': 'これまでの章から：約束 {promises}、認識 {claims}',
   'ai.assistant.story.promisesOpened': '約束',
   'ai.assistant.story.draft': '物語の記録の更新を下書き',
   'ai.assistant.story.undecided': '未決定：{count}',

@@ -58,6 +58,7 @@ export const cards = {
   'ai.assistant.storyRecord.change': '{title} 이야기 기록 업데이트',
   'ai.assistant.storyRecord.changed': '{title} 이야기 기록 업데이트됨',
   'ai.assistant.storyRecord.unchanged': '바뀌는 기록이 없습니다.',
+  'ai.assistant.storyRecord.kept': '그대로인 이전 기록: {count}',
   'ai.assistant.storyRecord.happened': '사건',
   'ai.assistant.storyRecord.state': '변화',
   'ai.assistant.storyRecord.learned': '알게 됨',

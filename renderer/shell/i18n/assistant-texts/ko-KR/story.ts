@@ -9,6 +9,7 @@ export const story = {
   'ai.assistant.story.openFindings': '다른 회차의 일관성 문제: {count}개',
   'ai.assistant.story.review': '{title} 이야기 기록 살펴보기',
   'ai.assistant.story.toReview': '검토할 것: {count}',
+  'ai.assistant.story.fromEarlier': '앞선 회차에서: 약속 {promises}, 인식 {claims}',
   'ai.assistant.story.promisesOpened': '약속',
   'ai.assistant.story.draft': '이야기 기록 업데이트 초안 작성',
   'ai.assistant.story.undecided': '미정: {count}',

@@ -58,6 +58,7 @@ export const cards = {
   'ai.assistant.storyRecord.change': 'อัปเดตบันทึกเรื่องของ {title}',
   'ai.assistant.storyRecord.changed': 'อัปเดตบันทึกเรื่องของ {title} แล้ว',
   'ai.assistant.storyRecord.unchanged': 'ไม่มีบันทึกใดเปลี่ยนแปลง',
+  'ai.assistant.storyRecord.kept': 'บันทึกเดิมที่ยังเป็นจริง: {count}',
   'ai.assistant.storyRecord.happened': 'เกิดขึ้น',
   'ai.assistant.storyRecord.state': 'เปลี่ยน',
   'ai.assistant.storyRecord.learned': 'ได้รู้',

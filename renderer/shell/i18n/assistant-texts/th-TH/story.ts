@@ -9,6 +9,7 @@ export const story = {
   'ai.assistant.story.openFindings': 'จุดที่ขัดแย้งในตอนอื่น: {count} จุด',
   'ai.assistant.story.review': 'ดูบันทึกเรื่องของ {title}',
   'ai.assistant.story.toReview': 'รอตรวจ: {count}',
+  'ai.assistant.story.fromEarlier': 'จากตอนก่อนหน้า: คำสัญญา {promises}, ความเชื่อ {claims}',
   'ai.assistant.story.promisesOpened': 'คำสัญญา',
   'ai.assistant.story.draft': 'ร่างการอัปเดตบันทึกเรื่อง',
   'ai.assistant.story.undecided': 'ยังไม่ตัดสินใจ: {count}',

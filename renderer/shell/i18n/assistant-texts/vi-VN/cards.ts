@@ -58,6 +58,7 @@ export const cards = {
   'ai.assistant.storyRecord.change': 'Cập nhật ghi chép truyện của {title}',
   'ai.assistant.storyRecord.changed': 'Đã cập nhật ghi chép truyện của {title}',
   'ai.assistant.storyRecord.unchanged': 'Không có ghi chép nào thay đổi.',
+  'ai.assistant.storyRecord.kept': 'Ghi chép cũ vẫn đúng: {count}',
   'ai.assistant.storyRecord.happened': 'Xảy ra',
   'ai.assistant.storyRecord.state': 'Thay đổi',
   'ai.assistant.storyRecord.learned': 'Biết được',

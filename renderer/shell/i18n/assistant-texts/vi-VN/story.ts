@@ -9,6 +9,7 @@ export const story = {
   'ai.assistant.story.openFindings': 'Điểm mâu thuẫn ở chương khác: {count}',
   'ai.assistant.story.review': 'Xem lại ghi chép truyện của {title}',
   'ai.assistant.story.toReview': 'cần xem lại: {count}',
+  'ai.assistant.story.fromEarlier': 'Từ các chương trước: {promises} lời hứa, {claims} nhận thức',
   'ai.assistant.story.promisesOpened': 'Lời hứa',
   'ai.assistant.story.draft': 'Soạn bản cập nhật ghi chép truyện',
   'ai.assistant.story.undecided': 'chưa quyết định: {count}',

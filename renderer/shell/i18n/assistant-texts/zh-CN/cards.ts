@@ -56,6 +56,7 @@ export const cards = {
   'ai.assistant.storyRecord.change': '更新{title}的故事记录',
   'ai.assistant.storyRecord.changed': '已更新{title}的故事记录',
   'ai.assistant.storyRecord.unchanged': '记录没有变化。',
+  'ai.assistant.storyRecord.kept': '仍然成立的旧记录：{count}',
   'ai.assistant.storyRecord.happened': '发生',
   'ai.assistant.storyRecord.state': '变化',
   'ai.assistant.storyRecord.learned': '得知',

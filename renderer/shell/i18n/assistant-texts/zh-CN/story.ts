@@ -7,6 +7,7 @@ export const story = {
   'ai.assistant.story.openFindings': '别的章节里的一致性问题：{count}',
   'ai.assistant.story.review': '查看{title}的故事记录',
   'ai.assistant.story.toReview': '待核对：{count}',
+  'ai.assistant.story.fromEarlier': '前文留下的：承诺 {promises}，认知 {claims}',
   'ai.assistant.story.promisesOpened': '承诺',
   'ai.assistant.story.draft': '起草故事记录更新',
   'ai.assistant.story.undecided': '待定：{count}',
