@@ -72,7 +72,10 @@ const SENTENCES: readonly [said: RegExp, reason: Reason][] = [
   [/Evidence check failed|quote (?:does not|must) match|quotes match several reading groups/i, 'quoteCheck'],
   [/^(?:Input validation failed for tool|RESEARCH_INPUT_INVALID|REPORT_VALIDATION_FAILED) /, 'validation'],
   [/reading group is (?:still open|already saved)|every page of this reading group/i, 'validation'],
-  [/already (?:has )?saved analysis|source catalog|current source list|(?:reading|material) cursor is /i, 'validation'],
+  [
+    /already (?:has )?saved analysis|source catalog|current source list|(?:reading|material) cursor is /i,
+    'validation',
+  ],
 ]
 
 /** Why a call did not work, in the author's words. What the tool itself has said may hold paths and ids. */

@@ -26,10 +26,12 @@ export function SkillsReadRenderer({ item }: { item: ToolItem }) {
   const about = isLoading
     ? (skills.length > 0 ? skills.map(titleOf) : names.map(textOf)).filter(Boolean)
     : [textOf(query)].filter(Boolean)
-  const missing = (result.items ? found : [result]).flatMap(({ missingReference, referenceFallback }, index) => {
-    const [, ...wanted] = isRecord(referenceFallback) ? String(names[index]).split('/') : []
-    return textOf(missingReference) ?? textOf(wanted.join('/')) ?? []
-  })
+  const missing = (result.items ? found : [result]).flatMap(
+    ({ missingReference, referenceFallback }, index) => {
+      const [, ...wanted] = (isRecord(referenceFallback) && textOf(names[index])?.split('/')) || []
+      return textOf(missingReference) ?? textOf(wanted.join('/')) ?? []
+    },
+  )
   return (
     <ToolDisclosure
       item={item}

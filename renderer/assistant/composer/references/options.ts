@@ -73,7 +73,11 @@ export function buildReferenceOptionGroups(
     ...researchGroups(lists, t),
     templateGroup(lists, t),
     // Among the skills few would see that a book can be taken apart.
-    { ...skillGroup(skills.filter(isDeconstruction), t), key: 'deconstruction', label: t('rankings.research') },
+    {
+      ...skillGroup(skills.filter(isDeconstruction), t),
+      key: 'deconstruction',
+      label: t('rankings.research'),
+    },
   ]
 }
 

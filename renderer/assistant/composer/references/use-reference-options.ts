@@ -11,13 +11,13 @@ const PAGE = 100
 async function readAll<Item>(
   readPage: (cursor?: string) => Promise<{ items: Item[]; nextCursor: string | null }>,
 ): Promise<Item[]> {
-  const { items, nextCursor } = await readPage()
-  const all = [...items]
-  for (let cursor = nextCursor; cursor !== null; ) {
+  const all: Item[] = []
+  let cursor: string | undefined
+  do {
     const page = await readPage(cursor)
     all.push(...page.items)
-    cursor = page.nextCursor
-  }
+    cursor = page.nextCursor ?? undefined
+  } while (cursor)
   return all
 }
 

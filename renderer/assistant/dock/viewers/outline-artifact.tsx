@@ -63,6 +63,7 @@ export function OutlineArtifact({
                   row={row}
                   language={project?.language}
                   isChanged={marked?.includes(row.id) ?? false}
+                  isAlone={!marked}
                 />
               </Fragment>
             ))}
@@ -93,12 +94,15 @@ interface OutlineNodeRowProps {
   row: OutlineRow
   language: ProjectLanguage | undefined
   isChanged: boolean
+  /** Nothing around it says whether it is a volume or a chapter. */
+  isAlone: boolean
 }
 
 function OutlineNodeRow({
   row: { kind, title, summary, estimatedWordCount },
   language,
   isChanged,
+  isAlone,
 }: OutlineNodeRowProps) {
   const { t, lang } = useTranslation()
   const lengthOf = useChapterLength()
@@ -113,6 +117,14 @@ function OutlineNodeRow({
         <span className={cn('manuscript min-w-0 grow wrap-anywhere', kind === 'volume' && 'font-semibold')}>
           {title}
         </span>
+        {isAlone && (
+          <Badge
+            variant="neutral"
+            label={t(
+              kind === 'volume' ? 'editor.chapter.volumeLabel' : 'ai.assistant.composer.refTypeChapter',
+            )}
+          />
+        )}
         {isChanged && <Badge variant="neutral" label={t('ai.assistant.artifact.outlineChangedBadge')} />}
         {estimatedWordCount > 0 && (
           <span
