@@ -182,9 +182,9 @@ test('a text of the first versions stands where it began, before the calls that 
 })
 
 test.each([
-  ['asked in the way of the first versions is asked again', { question: 'Who leaves?' }, 'waiting_user'],
-  ['without words keeps nobody waiting', {}, 'running'],
-])('a question %s when its run goes on', async (_, asked, status) => {
+  ['asked in the way of the first versions is asked again', { question: 'Who leaves?' }, ['Who leaves?']],
+  ['without words keeps nobody waiting', {}, []],
+])('a question %s when its run goes on', async (_, asked, questions) => {
   const sourceRunId = await submit('s')
   await database.writeTransaction((db) => {
     const call = { runId: sourceRunId, stepSequence: 1, providerCallId: 'c', toolName: 'ask', args: '{}' }
@@ -195,7 +195,9 @@ test.each([
   await writeRunEvents(database, (db, append) => {
     const runId = authorSays(db, 'Go on')
     askAgain(db, append, { sourceRunId, runId })
-    expect(findRun(db, runId)?.status).toBe(status)
+    const { items } = projectAssistantJournal(runId, listRunEvents(db, runId))
+    const interactions = questions.map((question) => ({ interaction: { questions: [{ question }] } }))
+    expect(items).toMatchObject(interactions)
   })
 })
 
