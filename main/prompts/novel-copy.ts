@@ -49,6 +49,7 @@ export const NOVEL_COPY = {
 〔模板到此为止〕`,
     longTemplate:
       '〔作者指的是创作模板「{name}」，kind 为 template。它太长，没有附在这里：用 read_document 读，要建书就先用 prepare_template_plan 的 action: inspect 看目录〕',
+    goneTemplate: '〔作者指的创作模板「{name}」已经删除，读不到了。告诉作者〕',
     pictureLeftOut: '〔图片「{name}」，这次没有附上〕',
   },
   'en-US': {
@@ -96,6 +97,7 @@ export const NOVEL_COPY = {
 [End of the template]`,
     longTemplate:
       '[The author means the writing template "{name}", kind "template". It is too long to stand here: read it with read_document, or, for a novel of it, begin with the index that prepare_template_plan gives with action: inspect]',
+    goneTemplate: '[The writing template "{name}" that the author means was deleted. Tell the author]',
     pictureLeftOut: '[Picture "{name}", not attached any more]',
   },
 } as const

@@ -83,8 +83,9 @@ export function renderReferences(
     (reference) => assistantPorts.describeResearch(connection, reference, language) || [],
   )
   const templates = references.flatMap((reference) => {
-    const template = reference.type === 'template' ? getTemplate(connection, reference.templateId) : null
-    if (!template) return []
+    if (reference.type !== 'template') return []
+    const template = getTemplate(connection, reference.templateId)
+    if (!template) return [fillCopy(copy.goneTemplate, { name: reference.label })]
     const { title: name, sections, structure } = template
     const text = JSON.stringify({ sections, structure })
     // A part of it would be no template.

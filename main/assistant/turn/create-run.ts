@@ -111,7 +111,7 @@ function neededGroups({ commandInvocation, references }: RunTurnContext): ToolGr
   if (commandInvocation?.slug === 'extract-template') return ['research', 'templates']
   const isResearch =
     commandInvocation?.slug === 'deconstruct' ||
-    references.some(({ type }) => type === 'research_source' || type === 'research_report')
+    references.some(({ type }) => ['research_source', 'research_report', 'deconstruction'].includes(type))
   return isResearch ? ['research'] : []
 }
 

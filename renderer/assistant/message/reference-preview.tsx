@@ -146,7 +146,7 @@ async function readPreview(
           facts: productGroups(template.structure ?? {}).map(
             ({ labelKey, items }) => `${t(labelKey)} ${format(items.length)}`,
           ),
-          text: template.structure?.summary,
+          text: template.structure?.summary || template.sections.map(({ title }) => title).join(' · '),
         }
       )
     }

@@ -51,6 +51,8 @@ interface ReferenceLists {
 }
 
 const LIMIT = 5
+/** Nobody knows by heart what all the books, reports and templates are called. */
+const LIBRARY_LIMIT = 30
 /** The slash lists all of them. */
 const SKILL_LIMIT = 3
 
@@ -85,7 +87,7 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
   {
     key: 'books',
     label: t('ai.assistant.composer.refGroupBooks'),
-    limit: LIMIT,
+    limit: LIBRARY_LIMIT,
     options: books.map(({ key, reference, description }) =>
       option(reference, key, {
         typeLabel: t('ai.assistant.composer.refTypeBook'),
@@ -96,7 +98,7 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
   {
     key: 'reports',
     label: t('ai.assistant.composer.refGroupReports'),
-    limit: LIMIT,
+    limit: LIBRARY_LIMIT,
     options: reports.map(({ key, reference, description }) =>
       option(reference, key, { typeLabel: t('ai.assistant.composer.refTypeReport'), description }),
     ),
@@ -106,7 +108,7 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
 const templateGroup = ({ templates }: ReferenceLists, t: Translate): ReferenceOptionGroup => ({
   key: 'templates',
   label: t('templates.kind'),
-  limit: LIMIT,
+  limit: LIBRARY_LIMIT,
   options: templates.map(({ id, title, summary }) =>
     option({ type: 'template', templateId: id, label: title }, `template:${id}`, {
       typeLabel: t('templates.kind'),

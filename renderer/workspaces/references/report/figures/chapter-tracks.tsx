@@ -156,7 +156,8 @@ function TrackShapes({
     )
   const rule = <path className="rule" d={`M0 ${middle}h${width}`} />
   if (track.kind === 'marks') {
-    const { marks } = track
+    // Of several in one chapter the first is drawn, and the tip names them all.
+    const marks = track.marks.filter(({ index }, at) => index !== track.marks[at - 1]?.index)
     const hasRoom = marks.every(
       ({ index }, at) => at === 0 || (index - marks[at - 1]!.index) * step >= GLYPH_PX,
     )
