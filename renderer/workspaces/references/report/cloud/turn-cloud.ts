@@ -75,6 +75,9 @@ export function turnCloud(host: HTMLElement, { words, selected, onSelect }: Clou
       button.style.fontSize = `${sizes[at]}px`
       button.style.maxWidth = `${Math.max(1, width - 24)}px`
     }
+    measure()
+  }
+  const measure = () => {
     measured = buttons.map(({ offsetWidth, offsetHeight }) => ({ width: offsetWidth, height: offsetHeight }))
     draw()
   }
@@ -159,6 +162,9 @@ export function turnCloud(host: HTMLElement, { words, selected, onSelect }: Clou
   host.addEventListener('focusout', draw)
   host.dataset.dragging = 'false'
   const stopWatching = observeResize(host, layOut)
+  // The face in which they are set may come later.
+  const faces = document.fonts
+  faces.addEventListener('loadingdone', measure)
   return {
     turn(way) {
       stopGlide()
@@ -173,6 +179,7 @@ export function turnCloud(host: HTMLElement, { words, selected, onSelect }: Clou
     stop() {
       stopGlide()
       stopWatching()
+      faces.removeEventListener('loadingdone', measure)
       for (const [name, listener] of listeners) host.removeEventListener(name, listener)
       host.removeEventListener('focusin', draw)
       host.removeEventListener('focusout', draw)

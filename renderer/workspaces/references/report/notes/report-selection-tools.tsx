@@ -107,15 +107,16 @@ function useNoteMarks(
       const range = noteRange(map, note)
       return range ? { note, range } : []
     })
-    return markRanges(
-      'report-note',
-      found.current.map(({ range }) => range),
-    )
   }, [rootRef, own, content])
 
   useLayoutEffect(() => {
-    const active = found.current.find(({ note }) => note.id === activeNoteId)
-    return active && markRanges('report-note-active', [active.range])
+    const rangesOf = (isActive: boolean) =>
+      found.current.flatMap(({ note, range }) => ((note.id === activeNoteId) === isActive ? range : []))
+    // One colour over the other would be neither.
+    const stops = [markRanges('report-note', rangesOf(false)), markRanges('report-note-active', rangesOf(true))]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [activeNoteId, own, content])
 
   useLayoutEffect(() => {
