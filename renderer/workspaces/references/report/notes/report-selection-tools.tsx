@@ -113,7 +113,10 @@ function useNoteMarks(
     const rangesOf = (isActive: boolean) =>
       found.current.flatMap(({ note, range }) => ((note.id === activeNoteId) === isActive ? range : []))
     // One colour over the other would be neither.
-    const stops = [markRanges('report-note', rangesOf(false)), markRanges('report-note-active', rangesOf(true))]
+    const stops = [
+      markRanges('report-note', rangesOf(false)),
+      markRanges('report-note-active', rangesOf(true)),
+    ]
     return () => {
       for (const stop of stops) stop()
     }
