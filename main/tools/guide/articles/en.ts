@@ -396,7 +396,7 @@ export const en: Articles = [
         intro: 'All conversations are kept on this computer.',
         steps: [
           'Press {ai.assistant.sessionHistory.title} at the top of the pane, or open {nav.aiAssistant} in the sidebar, where they are listed.',
-          'Point at a conversation and open its menu to choose {ai.assistant.session.pin}, {ai.assistant.session.rename} or {ai.assistant.session.delete}.',
+          'Point at a conversation and open its menu to choose {ai.assistant.session.pin}, {ai.assistant.session.rename} or {ai.assistant.session.delete}. The open one is also renamed by pressing its name at the top.',
         ],
         tips: 'Deleting a conversation changes nothing in your novels.',
       },

@@ -376,7 +376,7 @@ export const zhCN: Articles = [
         intro: '所有会话都保存在这台电脑上。',
         steps: [
           '点面板顶部的{ai.assistant.sessionHistory.title}，或在侧栏打开{nav.aiAssistant}，会话都列在那里。',
-          '指向一个会话，打开它的菜单，选{ai.assistant.session.pin}、{ai.assistant.session.rename}或{ai.assistant.session.delete}。',
+          '指向一个会话，打开它的菜单，选{ai.assistant.session.pin}、{ai.assistant.session.rename}或{ai.assistant.session.delete}。打开着的会话，点顶部的名字也能重命名。',
         ],
         tips: '删除会话不会改动作品。',
       },

@@ -187,6 +187,13 @@ test.each<[string, object, unknown, string, string?]>([
     'The letterfound: 12',
     'She hides it.Chapter 2 · ActiveChapter 4 · ResolvedPromisesHe will read it.Chapter 2 · by chapter 9',
   ],
+  [
+    'fetch_chapter_information',
+    {},
+    [{ title: 'Rain', orderIndex: 4, wordCount: 1200, assets: [{ name: 'Mei', type: 'character' }] }],
+    'found: 1',
+    'Chapter 4 · 1,200 wordsAppearingMeiRain',
+  ],
   ['fetch_plotlines', {}, { found: false, timeline: [] }, 'Look up plotlines', 'Nothing is recorded yet.'],
   [
     'view_asset_ledger',

@@ -8,6 +8,7 @@ import {
   type MessageKey,
   useTranslation,
 } from '../../../shell/index.ts'
+import { useNovelLength } from '../novel-language.tsx'
 import { recordsOf, textOf } from '../result.ts'
 import type { StoryFact, StoryFacts } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
@@ -40,6 +41,7 @@ const LISTS = ['items', 'assets', 'plotlines', 'chapters', 'events', 'nodes', 'c
 export function useFacts(result: unknown, today: ToolName | undefined): Facts | undefined {
   const { t } = useTranslation()
   const words = useStoryWords()
+  const length = useNovelLength()
   const rows = rowsOf(result)
   const nameless = rows?.flatMap((row) => (isNameless(row) ? String(row.assetId) : []))
   const nameOf = useNames({ assets: nameless })
@@ -77,7 +79,8 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
       ].filter(Boolean),
       artifact: isAsset && textOf(id) ? { kind: 'asset', id: String(id), title: called } : undefined,
       notes: [
-        textOf(row.chapterTitle) ?? words.chapter(orderIndex ?? chapterOrder),
+        textOf(row.chapterTitle) ?? words.chapter(orderIndex ?? chapterOrder ?? lastOrderOf(row)),
+        typeof row.wordCount === 'number' && length(row.wordCount),
         lifecycle && t(`assets.plotlines.status.${lifecycle}`),
         // The author has given an asset its status.
         isAsset ? textOf(row.currentStatus ?? row.current_status ?? status) : undefined,
@@ -147,6 +150,10 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
           words: [plotlineName, excerpt(summary)],
         })),
       ],
+      [
+        'ai.assistant.storyRecord.appearing',
+        recordsOf(row.assets).map((asset) => ({ words: [asset.name], notes: [textOf(row.title)] })),
+      ],
       ['ai.assistant.earlier.replacedBy', replacementOf(row)],
     ]
   }
@@ -190,6 +197,9 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
     about: rows.map((row) => textOf(row.name) ?? row.title),
   }
 }
+
+/** The chapter in which a plotline has moved last. */
+const lastOrderOf = ({ lastEffectChapter: last }: Fields) => (isRecord(last) ? last.orderIndex : undefined)
 
 const ACTIONS: Partial<Record<string, string>> = { resolve: 'resolved', reopen: 'active' }
 
