@@ -98,7 +98,10 @@ const KILLED: Record<
   ],
 }
 
-/** `TYPING_SECONDS=60` types for as long as an author would; otherwise until ten words have been handed over. */
+/**
+ * For as long as an author would: `TYPING_SECONDS=60 npm test -- e2e/shell/unfinished-texts`. Otherwise they type until ten
+ * words have been handed over.
+ */
 const TYPING_MS = 1000 * Number(process.env.TYPING_SECONDS ?? 0)
 
 test.each(Object.keys(KILLED))(

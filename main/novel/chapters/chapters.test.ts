@@ -19,7 +19,7 @@ import {
 import { getTodayGoal, listActivities } from '../goals/index.ts'
 import { listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
-import { createProject } from '../projects/index.ts'
+import { createProject, getProject } from '../projects/index.ts'
 import {
   createChapter,
   deleteChaptersInTransaction,
@@ -76,6 +76,7 @@ test('whatever was written last comes first, on whichever computer, and a new ti
       .run(id, here, elsewhere)
   write(one!, 2000, 4000)
   write(two!, 3000, null)
+  expect(getProject(connection, projectId)?.stats.lastUpdatedAt).toBe(4000)
   now = 5000
   updateChapter(connection, { id: three!, title: 'Ebb' }, env)
   const latest = listLatestChapters(connection, projectId, 3)

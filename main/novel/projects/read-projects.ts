@@ -118,14 +118,17 @@ export function requireProject(connection: Connection, projectId: string): void 
 }
 
 /**
- * Counts over the chapters as they stood at their last checkpoint. Writing does not touch a chapter's own
- * time, so the latest activity says when somebody last worked on the novel.
+ * Counts over the chapters as they stood at their last checkpoint. Writing does not touch a chapter's own time. Its journal has
+ * the last word's, which an activity may lack: a crash comes before it is noted.
  */
 function readStats(connection: Connection): (row: ProjectRow) => ProjectStats {
   const ofChapters = connection.prepare(
     `SELECT count(*) AS chapterCount, coalesce(sum(word_count), 0) AS totalWordCount,
-       coalesce(max(updated_at), 0) AS changedAt
-     FROM chapters WHERE project_id = ? AND deleted_at IS NULL`,
+       coalesce(max(max(
+         chapters.updated_at, coalesce(last_local_edit_at, 0), coalesce(last_remote_edit_at, 0)
+       )), 0) AS changedAt
+     FROM chapters LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
+     WHERE project_id = ? AND deleted_at IS NULL`,
   )
   const lastActivity = connection
     .prepare('SELECT coalesce(max(created_at), 0) FROM activity_logs WHERE project_id = ?')

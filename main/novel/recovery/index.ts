@@ -7,7 +7,12 @@ export {
 } from './capture.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
 export { closeGap, readNeighbours } from './neighbours.ts'
-export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph } from './owned-graph.ts'
+export {
+  captureRecoveryGraph,
+  CHAPTER_LEDGER_TABLES,
+  readFactsToldBy,
+  retractChapterOwnedGraph,
+} from './owned-graph.ts'
 export {
   listChapterRecovery,
   listVolumeRecovery,

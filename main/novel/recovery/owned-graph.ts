@@ -1,4 +1,4 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   entityIdOf,
   type EntityTable,
@@ -125,6 +125,29 @@ export function reviveChapterOwnedGraph(
     }
   }
   return touchedBy(connection, captureRecoveryGraph(connection, chapterId))
+}
+
+const TOLD = 'source_chapter_id IN (SELECT value FROM json_each(@chapterIds))'
+
+/**
+ * All that these chapters tell, or have told before it was taken back: once one of them has come, gone or moved, something
+ * else of it may hold. With an event that a chapter brought, everything about it counts.
+ */
+export function readFactsToldBy(
+  connection: Connection,
+  projectId: string,
+  chapterIds: readonly string[],
+): TouchedFacts {
+  const told = { projectId, chapterIds: JSON.stringify(chapterIds) }
+  const relations = `SELECT DISTINCT relation_ref FROM asset_relation_changes WHERE ${TOLD}`
+  const states = `
+    SELECT asset_id AS assetId, facet FROM asset_state_deltas WHERE ${TOLD}
+    UNION SELECT asset_id, facet FROM asset_state_deltas
+    WHERE project_id = @projectId AND asset_id IN (SELECT asset_id FROM asset_event_details WHERE ${TOLD})`
+  return {
+    relationRefs: statement(connection, relations).pluck().all(told) as string[],
+    states: statement(connection, states).all(told) as TouchedFacts['states'],
+  }
 }
 
 /** Of an event that is gone nothing holds any more, whichever chapter told it. */

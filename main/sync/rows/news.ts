@@ -2,6 +2,7 @@ import {
   CHAPTER_LEDGER_TABLES,
   listLiveProjectIds,
   novelPorts,
+  readFactsToldBy,
   retractChapterOwnedGraph,
 } from '../../novel/index.ts'
 import {
@@ -20,6 +21,7 @@ import type { RemoteRow } from './take-in.ts'
 interface NovelNews {
   /** One row of each table, from which follows what pages show of it. */
   rows: Map<EntityTable, RemoteRow['payload']>
+  chapterIds: string[]
   relationRefs: string[]
   states: { assetId: string; facet: string }[]
   hasProse?: boolean
@@ -47,6 +49,7 @@ export class PulledNews {
   note({ entityType, payload }: Pick<RemoteRow, 'entityType' | 'payload'>): void {
     const news = this.#newsOf(entityType === 'projects' ? payload.id : (payload.project_id ?? null))
     news.rows.set(entityType, payload)
+    if (entityType === 'chapters') news.chapterIds.push(payload.id as string)
     if (entityType === 'chapters' || entityType === 'outline_nodes')
       this.toOrder.add(payload.project_id as string)
     if (entityType === 'asset_relation_changes') news.relationRefs.push(payload.relation_ref as string)
@@ -61,7 +64,10 @@ export class PulledNews {
 
   #newsOf(novelId: unknown): NovelNews {
     let news = this.#novels.get(novelId)
-    if (!news) this.#novels.set(novelId, (news = { rows: new Map(), relationRefs: [], states: [] }))
+    if (!news) {
+      news = { rows: new Map(), chapterIds: [], relationRefs: [], states: [] }
+      this.#novels.set(novelId, news)
+    }
     return news
   }
 
@@ -99,15 +105,15 @@ export class PulledNews {
     }
   }
 
-  #refold(connection: Connection, projectId: string, { rows, relationRefs, states }: NovelNews): void {
-    for (const chapterId of listDeadChaptersWithFacts(connection, projectId)) {
-      const touched = retractChapterOwnedGraph(connection, chapterId, this.#env)
-      relationRefs.push(...touched.relationRefs)
-      states.push(...touched.states)
-    }
+  #refold(connection: Connection, projectId: string, news: NovelNews): void {
+    const dead = listDeadChaptersWithFacts(connection, projectId)
+    for (const chapterId of dead) retractChapterOwnedGraph(connection, chapterId, this.#env)
     // Chapters may have come in another order, and any fact holds from its chapter on.
-    const touched = rows.has('chapters') ? undefined : { relationRefs, states }
-    novelPorts.rebuildStoryProjections(connection, projectId, touched)
+    const told = readFactsToldBy(connection, projectId, [...news.chapterIds, ...dead])
+    novelPorts.rebuildStoryProjections(connection, projectId, {
+      relationRefs: [...news.relationRefs, ...told.relationRefs],
+      states: [...news.states, ...told.states],
+    })
   }
 }
 

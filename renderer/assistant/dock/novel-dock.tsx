@@ -87,6 +87,7 @@ function TabStrip({ sessionId, tabs, activeTabId, hasNovel, onClose }: TabStripP
   const { t } = useTranslation()
   const { focusArtifactTab, setDockCollapsed } = useDockStore()
   const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+  const names = tabs.map(({ ref }) => `${ref.kind} ${artifactLabel(ref, t)}`)
   return (
     <nav
       aria-label={t('ai.assistant.dock.tabs')}
@@ -102,11 +103,12 @@ function TabStrip({ sessionId, tabs, activeTabId, hasNovel, onClose }: TabStripP
         />
       )}
       <ul className="flex min-w-0 grow self-end overflow-x-auto [scrollbar-width:none]">
-        {tabs.map((tab) => (
+        {tabs.map((tab, index) => (
           <StripTab
             key={tab.id}
             sessionId={sessionId}
             tab={tab}
+            number={names.slice(0, index + 1).filter((name) => name === names[index]).length}
             isActive={tab.id === activeTabId}
             onClose={onClose}
           />
@@ -125,11 +127,13 @@ function TabStrip({ sessionId, tabs, activeTabId, hasNovel, onClose }: TabStripP
 interface StripTabProps {
   sessionId: string
   tab: DockTab
+  /** Among those of its kind and name, such as the versions of one chapter that were written twice. */
+  number: number
   isActive: boolean
   onClose: (id: string) => void
 }
 
-function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabProps) {
+function StripTab({ sessionId, tab: { id, ref }, number, isActive, onClose }: StripTabProps) {
   const { t } = useTranslation()
   const item = useRef<HTMLLIElement>(null)
   useEffect(() => {
@@ -137,7 +141,8 @@ function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabPr
   }, [isActive])
   const language = useNovelLanguage()
   const focusArtifactTab = useDockStore((dock) => dock.focusArtifactTab)
-  const label = artifactLabel(ref, t)
+  const name = artifactLabel(ref, t)
+  const label = number > 1 ? `${name} (${number})` : name
   const isAuthors = Boolean(ref.title)
   return (
     <li
@@ -163,8 +168,9 @@ function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabPr
           lang={isAuthors ? language : undefined}
           className={cn('min-w-8 flex-1 truncate text-start', isAuthors && 'manuscript', 'leading-8')}
         >
-          {label}
+          {name}
         </span>
+        {number > 1 && <span className="leading-8">({number})</span>}
       </button>
       {/* On a tab of which only the sign is left, it would take the clicks that are meant for the tab. */}
       <div className="@container pointer-events-none absolute inset-0">

@@ -136,7 +136,9 @@ test('what the author says of an issue can be taken back, and is not lost silent
 })
 
 test('an issue leads to its words and to the chapter that it contradicts, until its words are rewritten', async () => {
-  const { issues, onLocate } = await open()
+  // It came with the novel, or from another computer.
+  const { issues, onLocate } = await open({ consistencyStatus: 'not_checked' })
+  expect(screen.queryByText(/还没有审查过/)).toBeNull()
   fireEvent.click(await screen.findByTitle('在正文里找到它'))
   expect(onLocate).toHaveBeenCalledWith('老温说')
   fireEvent.click(await screen.findByRole('button', { name: '看第 1 章' }))

@@ -85,6 +85,8 @@ function ReviewState({
     return <StatusMessage tone="working">{t('editor.report.status.pending')}</StatusMessage>
   if (status === 'completed')
     return isClean ? <StatusMessage tone="success">{t('notifications.clean')}</StatusMessage> : null
+  // The sample novel comes with an issue, and others were found on another computer, which has the review.
+  if (status === 'not_checked' && !isClean) return null
   // Without a model that is told as an outcome of its own.
   const reasonKey = reasonKeys[failureReason ?? ''] ?? outcomeKeys[failureReason ?? '']
   return (
