@@ -99,10 +99,11 @@ const KILLED: Record<
 }
 
 /**
- * For as long as an author would: `TYPING_SECONDS=60 npm test -- e2e/shell/unfinished-texts`. Otherwise they type until ten
- * words have been handed over.
+ * For as long as an author would, and as fast: `TYPING_SECONDS=60 npm test -- e2e/shell/unfinished-texts`. Otherwise words come
+ * at once, until ten have been handed over.
  */
 const TYPING_MS = 1000 * Number(process.env.TYPING_SECONDS ?? 0)
+const KEY_MS = TYPING_MS && 80
 
 test.each(Object.keys(KILLED))(
   'whoever types without a pause loses only the last moments when %s is killed',
@@ -127,7 +128,7 @@ test.each(Object.keys(KILLED))(
     }
     let known = -1
     for (let word = 0, end = Date.now() + TYPING_MS; known < 9 || Date.now() < end; word++) {
-      await Promise.all(pages.map((page) => page.keyboard.type(` ${sign}${word}`)))
+      await Promise.all(pages.map((page) => page.keyboard.type(` ${sign}${word}`, { delay: KEY_MS })))
       known = await handedOver()
     }
     await kill()
