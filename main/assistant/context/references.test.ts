@@ -42,6 +42,15 @@ The sheep stood.
   expect(render('x'.repeat(20_000)).length).toBeLessThan(14_200)
 })
 
+test('the model hears of a template that it can read no more', async () => {
+  const text = await database.writeTransaction((db) => {
+    const { id: sessionId } = createAiAssistantSession(db, { scopeType: 'global' })
+    const scope = { scopeType: 'global', projectId: null, sessionId } as const
+    return renderReferences(db, scope, [{ type: 'template', templateId: 't', label: 'Slow Fire' }], 'en-US')
+  })
+  expect(text).toContain('"Slow Fire" that the author means was deleted')
+})
+
 test('the latest chapter is only meant when the author has pointed at it', () => {
   const latest = { type: 'latest_written_chapter', projectId: 'p', label: 'Latest' } as const
   const anna = { type: 'asset', projectId: 'p', assetId: 'a', label: 'Anna' } as const
