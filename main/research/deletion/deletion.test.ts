@@ -3,6 +3,7 @@ import { authorSays } from '../../assistant/record/author-says.ts'
 import { createAiAssistantSession, deleteSessionTree, findRun } from '../../assistant/record/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
 import { getReferenceSource, listReferenceSources, writeReferenceRevision } from '../books/index.ts'
+import { readTextsOf, readTogether, rememberReadText } from '../material/held-values.ts'
 import { insertResearchReport } from '../reports/reports.ts'
 import { beginResearchWorkspace, requireResearchWrite } from '../tasks/index.ts'
 import { clearDeconstructionTaskMaterials, deleteResearchReport, deleteSource } from './handlers.ts'
@@ -85,6 +86,22 @@ test('a helper stops reading for a book that is deleted, also when the run that 
   })
   await deleteSource(database, sourceId, false)
   expect(database.read((db) => findRun(db, helperRun)?.status)).toBe('cancelled')
+})
+
+test('a conversation that is at another book by now still knows its words when the one that its helper has read is deleted', async () => {
+  const words = 'The widow counted her keys and found that one of them was missing.'
+  await write((db) => {
+    for (const id of ['sender', 'helper']) createAiAssistantSession(db, { scopeType: 'global' }, id)
+    db.prepare(
+      `INSERT INTO research_reader_delegations (child_session_id, task_id, parent_session_id) VALUES ('helper', 't', 'sender')`,
+    ).run()
+    authorSays(db, 'Read on', { sessionId: 'helper' })
+    const readerRun = authorSays(db, 'Now this one', { sessionId: 'sender' })
+    readTogether('helper', 'sender')
+    rememberReadText({ sessionId: 'sender', runId: readerRun }, words)
+  })
+  await deleteSource(database, sourceId, false)
+  expect(readTextsOf('sender')?.areIn(words)).toBe(true)
 })
 
 test('a book that is read is deleted: its run ends, its conversation and its report stay', async () => {

@@ -3,7 +3,7 @@ import { stopSessionRun } from '../../assistant/index.ts'
 import { findLiveRun } from '../../assistant/record/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
-import { dropHeldValues } from '../material/index.ts'
+import { dropHeldValues, listReadTogether } from '../material/index.ts'
 
 /**
  * Stops every run that works on these tasks, also those of helpers, and waits until none of its tools can write any more. Call
@@ -35,8 +35,9 @@ export async function drainResearchMaterialRuns(
         'CONFLICT',
         'Research material executions are still stopping. Retry the deletion.',
       )
-    // It may be at work on another book by now, whose words must still be known.
-    if (!database.read((db) => findLiveRun(db, sessionId))) dropHeldValues(sessionId)
+    // One of them may be at work on another book by now, whose words must still be known.
+    const isAnyAtWork = database.read((db) => listReadTogether(sessionId).some((id) => findLiveRun(db, id)))
+    if (!isAnyAtWork) dropHeldValues(sessionId)
   }
   await database.writeTransaction((db) =>
     db

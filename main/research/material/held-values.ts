@@ -51,10 +51,15 @@ export const heldValues = (sessionId: string): ReadonlyMap<string, RealValues> |
 /** Undefined when the conversation has read nothing that could be copied. */
 export const readTextsOf = (sessionId: string): ReadTexts | undefined => find(sessionId)?.texts
 
-/** With what its helpers have read. */
-export function dropHeldValues(sessionId: string): void {
+/** Itself, its helpers and whoever has sent it out, as far as they have read anything. */
+export function listReadTogether(sessionId: string): string[] {
   const texts = conversations.get(sessionId)?.texts
-  for (const [id, conversation] of conversations) if (conversation.texts === texts) conversations.delete(id)
+  return [...conversations].flatMap(([id, conversation]) => (conversation.texts === texts ? id : []))
+}
+
+/** With all that were read together. */
+export function dropHeldValues(sessionId: string): void {
+  for (const id of listReadTogether(sessionId)) conversations.delete(id)
 }
 
 /** A run begins, and what it is about to read must not go before it has ended. */

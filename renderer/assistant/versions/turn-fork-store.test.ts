@@ -61,3 +61,22 @@ test.each([
   expect(bridge.respondToAiAssistantApproval.mock.calls).toEqual(outcome ? [[decision]] : [])
   expect(renderHook(() => useForkState(key)).result.current).toMatchObject(state)
 })
+
+test('versions that are asked for while one of the former ones is written are left to be written', async () => {
+  const address = { sessionId: 's', runId: 'r', toolInstanceId: 'asked again' }
+  const key = forkAnchorKey(address)
+  const anchor = { kind: 'pending_write', projectId: 'n', chapterId: 'c', chapterTitle: 'Ebb', model }
+  const candidates = [{ sessionId: 'other' }]
+  const started = { ok: true, anchor, originalContent: 'Rain.', candidates, unsubscribe: () => {} }
+  bridge.turnForkStart.mockResolvedValue(started)
+  const open = () => openFork(address, { totalCandidateCount: 2, models: [] })
+  bridge.respondToAiAssistantApproval.mockReset().mockImplementation(async () => {
+    await open()
+    return { outcome: 'recorded' }
+  })
+  await open()
+  await selectFork(key)
+  const { batchId } = forkOf(key).getState()!
+  expect(bridge.turnForkCancel).not.toHaveBeenCalledWith({ batchId })
+  expect(renderHook(() => useForkState(key)).result.current).toEqual({ anchor })
+})

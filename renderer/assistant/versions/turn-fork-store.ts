@@ -118,11 +118,12 @@ async function ingestFork(
 /** Takes the version that is shown; from then on it is known who wrote which. */
 export async function selectFork(key: string): Promise<void> {
   const fork = forkOf(key)
-  // Its author may look at another one, or close them all, before it is written.
-  const { address, candidates = [], activeIndex = 0 } = fork.getState() ?? {}
+  // Its author may look at another one, close them all, or ask for others before it is written.
+  const { batchId, address, candidates = [], activeIndex = 0 } = fork.getState() ?? {}
   const taken = candidates[activeIndex]?.sessionId
   const { projectId, kind } = useForkStates.getState()[key]?.anchor ?? {}
   changeState(key, { isLanding: true, refusal: undefined })
+  let refusal: ForkState['refusal']
   const hasLanded = await fork.acceptActive({
     async land({ sessionId: candidateId }, { address, batchId }) {
       const isOriginal = candidateId === ORIGINAL_CANDIDATE_ID
@@ -130,7 +131,7 @@ export async function selectFork(key: string): Promise<void> {
       const landed = await (
         isOriginal ? approveOriginal(address) : quillVane.turnForkSelect({ ...address, batchId, candidateId })
       ).catch(() => ({ ok: false, refusal: 'write_failed' }) as const)
-      if (!landed.ok) changeState(key, { refusal: landed.refusal })
+      if (!landed.ok) refusal = landed.refusal
       return landed.ok
     },
     recordModelPick: ({ providerId, modelId }) =>
@@ -139,10 +140,11 @@ export async function selectFork(key: string): Promise<void> {
         .recordModelPick({ scope: 'project', projectId, surface: 'version', providerId, modelId })
         .catch(() => {}),
   })
-  changeState(key, { isLanding: false, landedId: hasLanded ? taken : undefined })
-  if (!hasLanded) return
-  release(key)
-  if (address) void refreshConversation(address.sessionId)
+  if (fork.getState()?.batchId === batchId) {
+    changeState(key, { isLanding: false, refusal, landedId: hasLanded ? taken : undefined })
+    if (hasLanded) release(key)
+  }
+  if (hasLanded && address) void refreshConversation(address.sessionId)
 }
 
 /** It is written the way that it was proposed. */
