@@ -296,7 +296,16 @@ test('a long reason for a refusal is read by the model, and not stored', async (
   const [card] = await talk.cards()
   const reason = 'He writes at length. '.repeat(60)
   const { interactionId } = card!
-  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved: false, reason })
+  const refuse = (words: string) =>
+    talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved: false, reason: words })
+  // From two windows the first one counts.
+  expect(
+    await Promise.allSettled([refuse(reason), refuse(reason), refuse(`Or not: ${reason}`)]),
+  ).toMatchObject([
+    { value: { outcome: 'recorded' } },
+    { value: { outcome: 'already_recorded' } },
+    { reason: { message: expect.stringContaining('CONFLICT') as string } },
+  ])
   expect(await talk.settled()).toBe('completed')
   expect(talk.toolAnswers().at(-1)).toContain(reason.trim())
   expect(everythingStored()).not.toContain('He writes at length.')
@@ -503,6 +512,8 @@ test('the assistant finds each template of its author, however many there are, a
     )
   const book = { bookTitle: 'Persuasion', bookAuthor: 'Jane Austen', limitation: '' }
   await make('The oldest', { provenance: { ...book, reportRevisionId: 'r' } })
+  // Others are made within the same millisecond.
+  await talk.database.writeTransaction((db) => db.exec('UPDATE templates SET updated_at = 0'))
   for (let at = 1; at <= 100; at++) await make(`Harbour ${at}`)
   expect(await list({ offset: 100 })).toEqual(['The oldest'])
   expect(await list({ query: 'persuasion' })).toEqual(['The oldest'])
