@@ -193,7 +193,7 @@ test('a chapter that lives on elsewhere still tells what it told, and belongs to
     ])
 })
 
-test('how two people stand to each other in the end follows chapters that another computer moves', async () => {
+test('how two people stand to each other in the end follows chapters that another computer moves or has deleted', async () => {
   const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
   const { projectId, chapterIds } = await writeNovel(desk, 'Tides')
   await desk.do((db) => {
@@ -216,6 +216,14 @@ test('how two people stand to each other in the end follows chapters that anothe
   })
   await sync(desk, train)
   for (const computer of [desk, train]) expect(await inTheEnd(computer)).toEqual([{ type: 'friend' }])
+
+  // Whoever deletes a chapter tells nobody that its facts are gone, and this one has never seen them.
+  const attic = new SyncedComputer(cloud)
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterIds[0]!]))
+  await sync(desk, attic)
+  expect(await inTheEnd(attic)).toEqual([{ type: 'rival' }])
+  const live = 'SELECT relation_type AS type FROM asset_relation_changes WHERE deleted_at IS NULL'
+  expect(attic.all(live)).toEqual([{ type: 'rival' }])
 })
 
 test('text from elsewhere counts toward nobody’s day, and moves no revision that is known already', async () => {

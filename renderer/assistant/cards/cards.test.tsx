@@ -118,9 +118,20 @@ test.each([
     ['The text has changed since. The assistant reads it again.', 'It rained twice.'],
   ],
   [
-    'two templates of one title',
-    { code: 'CHOOSE_TEMPLATE', candidates: [{ name: 'Heist', filter: { createdAt: 1_800_000_000_000 } }] },
-    ['Heist · Jan 15, 2027'],
+    'templates of one title',
+    {
+      code: 'CHOOSE_TEMPLATE',
+      candidates: [
+        { name: 'Heist', filter: { createdAt: 1_800_000_000_000 } },
+        { name: 'Heist', origin: 'official', filter: { source: 'Emma', language: 'en-US' } },
+      ],
+    },
+    ['Heist · Jan 15, 2027', 'Heist · Emma · English'],
+  ],
+  [
+    'a part that a template doesn’t have',
+    { code: 'DOCUMENT_NOT_FOUND', candidates: [{ section: 'Turns', sectionNumber: 2, characters: 90 }] },
+    ['Turns · #2'],
   ],
   ['a tool that nobody knows', { code: 'UNKNOWN_TOOL' }, ['doesn’t exist here']],
   ['what an earlier version refused', { error: 'Unknown tool: fly' }, ['doesn’t exist here']],

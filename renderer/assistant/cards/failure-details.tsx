@@ -31,7 +31,7 @@ export function FailureDetails({ item, isReasonTold = false }: FailureDetailsPro
             const facts = toldApart(candidate)
             return (
               <li key={index}>
-                <span className="manuscript">{textOf(candidate.name)}</span>
+                <span className="manuscript">{textOf(candidate.name) ?? textOf(candidate.section)}</span>
                 {facts && <span className="text-(--color-text-secondary)"> · {facts}</span>}
               </li>
             )

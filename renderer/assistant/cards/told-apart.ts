@@ -6,12 +6,17 @@ import { textOf } from './result.ts'
 export function useToldApart(): (readArguments: unknown) => string {
   const { t, lang } = useTranslation()
   return (readArguments) => {
-    const { origin, filter } = isRecord(readArguments) ? readArguments : {}
-    const { number, createdAt, publishedAt = createdAt, ...named } = isRecord(filter) ? filter : {}
+    const { origin, filter, sectionNumber } = isRecord(readArguments) ? readArguments : {}
+    const {
+      number = sectionNumber,
+      createdAt,
+      publishedAt = createdAt,
+      ...named
+    } = isRecord(filter) ? filter : {}
     const made = new Date(publishedAt as string | number)
     return [
       typeof number === 'number' && `#${number}`,
-      ...[named.project, named.volume, named.skill, named.bookTitle, named.author].map(textOf),
+      ...[named.project, named.volume, named.skill, named.bookTitle, named.author, named.source].map(textOf),
       PROJECT_LANGUAGE_OPTIONS.find(({ value }) => value === named.language)?.label,
       origin === 'official' && t('settings.skills.market.official'),
       // Two versions may be of one day.
