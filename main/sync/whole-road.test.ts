@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../backend/test-cloud.ts'
+import { bodyOf } from '../../shared/document/index.ts'
 import {
   captureVolumeRecovery,
   createChapter,
@@ -226,6 +227,13 @@ test('how two people stand to each other in the end follows chapters that anothe
   expect(attic.all(live)).toEqual([{ type: 'rival' }])
 })
 
+/** How many words the author has gained today on a computer. */
+async function dayOf(computer: SyncedComputer): Promise<number> {
+  await computer.documents.flushAll()
+  const days = 'SELECT coalesce(sum(net_word_count), 0) AS words FROM daily_word_goals'
+  return (computer.all(days)[0] as { words: number }).words
+}
+
 test('text from elsewhere counts toward nobody’s day, and moves no revision that is known already', async () => {
   const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
   const { chapterIds } = await writeNovel(desk, 'Tides')
@@ -233,11 +241,6 @@ test('text from elsewhere counts toward nobody’s day, and moves no revision th
   const before = await revision()
   await sync(desk, train, desk)
   expect(await revision()).toBe(before)
-  const dayOf = async (computer: SyncedComputer) => {
-    await computer.documents.flushAll()
-    const days = 'SELECT coalesce(sum(net_word_count), 0) AS words FROM daily_word_goals'
-    return (computer.all(days)[0] as { words: number }).words
-  }
   expect([await dayOf(desk), await dayOf(train)]).toEqual([4, 0])
 
   // Neither has stored its own words when those of the other come.
@@ -245,4 +248,27 @@ test('text from elsewhere counts toward nobody’s day, and moves no revision th
   await train.edit(chapterIds[0]!, (editor) => editor.write('And another one here.'))
   await sync(desk, train, desk)
   expect([await dayOf(desk), await dayOf(train)]).toEqual([7, 4])
+})
+
+test('what an author types counts toward their day while their own deletion brings words of others back', async () => {
+  const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
+  const { chapterIds } = await writeNovel(desk, 'Tides')
+  await sync(desk, train)
+  await train.edit(chapterIds[0]!, (editor) => editor.type(' She stayed.'))
+  await train.syncTexts()
+  await desk.edit(chapterIds[0]!, (editor) => editor.remove(bodyOf(editor.doc).length - 1))
+  // The deletion is sent, and before it returns the author writes on.
+  let hasPushed = false
+  cloud.backend.cloud.isOut = (method) => {
+    hasPushed ||= method === 'PushChapterYjsUpdate'
+    return hasPushed && method === 'PullChapterYjsUpdates'
+  }
+  onTestFinished(() => void (cloud.backend.cloud.isOut = () => false))
+  await desk.syncTexts().catch(() => {})
+  expect(await dayOf(desk)).toBe(2)
+  await desk.edit(chapterIds[0]!, (editor) => editor.write('One more line.'))
+  cloud.backend.cloud.isOut = () => false
+  await desk.texts.pull(desk.session, chapterIds)
+  expect(await desk.read(chapterIds[0]!)).toContain('She stayed.')
+  expect(await dayOf(desk)).toBe(5)
 })

@@ -136,6 +136,16 @@ test('a long row of writes leaves the rest of the program its turn', async () =>
   expect(answered).toHaveBeenCalled()
 })
 
+test('no write follows one that has taken a whole turn, not even after a pause', async () => {
+  const database = open()
+  const answered = vi.fn()
+  for (let write = 0; write < 3; write++) {
+    setImmediate(answered)
+    await database.enqueueWrite(takeTime(12))
+  }
+  expect(answered).toHaveBeenCalledTimes(3)
+})
+
 test('a save does not wait for the turn that streamed writes owe the rest of the program', async () => {
   const database = open()
   const answered = vi.fn()

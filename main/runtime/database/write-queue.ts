@@ -25,7 +25,11 @@ export class LocalDataWriteQueue {
    * it calls can tell whose account they work for.
    */
   enqueue<T>(task: () => T | Promise<T>, isStreamed = false): Promise<T> {
-    const run = this.#tail.then(() => (this.#mustPause(isStreamed) ? nextTurn().then(task) : task()))
+    const run = this.#tail.then(async () => {
+      // Asked again after the pause: the new turn begins with this write.
+      while (this.#mustPause(isStreamed)) await nextTurn()
+      return task()
+    })
     this.#tail = run.then(nothing, nothing)
     return run.catch((error: unknown) => {
       throw new LocalDataWriteError(error)

@@ -11,6 +11,7 @@ const main = vi.hoisted(() => ({
   session: { user: { id: 'lin' } } as object | null,
   change: (() => {}) as Change,
   accountEditorsSaved: vi.fn(async (_answer: object) => {}),
+  shelf: async () => ({}),
 }))
 vi.mock('../quill-vane.ts', () => ({
   quillVane: {
@@ -21,7 +22,7 @@ vi.mock('../quill-vane.ts', () => ({
     onAccountChanging: (listener: Change) => ((main.change = listener), () => {}),
     onSignInRequired: () => () => {},
     speakLanguage: async () => {},
-    getHomeDashboardSnapshot: async () => ({}),
+    getHomeDashboardSnapshot: () => main.shelf(),
     listUnsavedTexts: async () => [],
   },
 }))
@@ -30,9 +31,10 @@ const { registerEditorSave } = await import('./editor-saves.ts')
 const { useAuthStore } = await import('./auth-store.ts')
 
 const signedOut = useAuthStore.getState()
-const ready = main.ready
+const { ready, shelf } = main
 beforeEach(() => {
   main.ready = ready
+  main.shelf = shelf
   main.session = { user: { id: 'lin' } }
   main.accountEditorsSaved.mockReset()
   useAuthStore.setState(signedOut, true)
@@ -87,6 +89,17 @@ test('a change that comes before the page knows whose it is waits, and is answer
   await change('early')
   expect(main.accountEditorsSaved).not.toHaveBeenCalled()
   await act(async () => answer())
+  await change('early')
+  expect(main.accountEditorsSaved).toHaveBeenCalledExactlyOnceWith({ requestId: 'early', saved: true })
+})
+
+test('a shelf that does not come keeps neither the page nor a change of the account waiting', async () => {
+  main.shelf = () => new Promise(() => {})
+  await enter()
+  expect(await screen.findByText('The shelf')).toBeTruthy()
+  cleanup()
+
+  await enter()
   await change('early')
   expect(main.accountEditorsSaved).toHaveBeenCalledExactlyOnceWith({ requestId: 'early', saved: true })
 })
