@@ -160,6 +160,7 @@ function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
   const { value: groups } = useSessionGroups()
   const { onRename, questions } = useSessionActions()
   const session = groups && findSession(groups, sessionId)
+  const rename = `${t('ai.assistant.session.rename')}: ${session?.title}`
   return (
     <>
       <div className="max-w-full shrink-0 @min-[400px]:max-w-3/4">
@@ -168,8 +169,8 @@ function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
       {session && (
         <button
           type="button"
-          title={session.title}
-          aria-label={`${t('ai.assistant.session.rename')}: ${session.title}`}
+          title={rename}
+          aria-label={rename}
           onClick={() => onRename(session)}
           className="hidden min-w-0 truncate rounded-(--radius-inner) px-1 text-(--color-text-secondary) hover:text-(--color-text-primary) @min-[400px]:block"
         >

@@ -1,12 +1,24 @@
 import type { DataKind } from '../../../shared/requests/index.ts'
+import type { Language } from '../../../shared/text/index.ts'
+import { loadChineseFaces, loadJapaneseFaces, loadKoreanFaces } from '../../kit/index.ts'
 import { settleEditors } from '../account/editor-saves.ts'
 import { quillVane } from '../quill-vane.ts'
 import { loadRead, useRead } from './use-read.ts'
 
 const KEY = 'homeSnapshot'
+/** The first picture shows novels, whose language need not be that of the program. */
+const FACES: Partial<Record<Language, () => Promise<unknown>>> = {
+  'zh-CN': loadChineseFaces,
+  'ja-JP': loadJapaneseFaces,
+  'ko-KR': loadKoreanFaces,
+}
 const fetchSnapshot = async () => {
   await settleEditors()
-  return quillVane.getHomeDashboardSnapshot()
+  const snapshot = await quillVane.getHomeDashboardSnapshot()
+  const languages = new Set(snapshot.projects.map(({ language }) => language))
+  // In other faces it would still be their shelf.
+  await Promise.allSettled([...languages].map((language) => FACES[language]?.()))
+  return snapshot
 }
 
 /** The author's novels and today's goal. One answer for the sidebar and the home page, of which each shows a part. */

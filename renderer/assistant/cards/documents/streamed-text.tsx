@@ -11,6 +11,7 @@ export function StreamedText({ item }: { item: ToolItem }) {
   const text = useRef<HTMLDivElement>(null)
   const [readOn] = useState(createProseReader)
   const { argsText } = item
+  const broughtAlong = item.state === 'receiving_input' ? '' : createProseReader()(argsText)
   useLayoutEffect(() => {
     if (text.current) appendLines(text.current, readOn(argsText))
   }, [argsText, readOn])
@@ -26,7 +27,7 @@ export function StreamedText({ item }: { item: ToolItem }) {
       >
         <div ref={text} lang={useNovelLanguage()} className="manuscript whitespace-pre-wrap" />
       </div>
-      {item.state !== 'receiving_input' && <CopyProposed text={createProseReader()(argsText)} />}
+      {broughtAlong && <CopyProposed text={broughtAlong} />}
     </>
   )
 }

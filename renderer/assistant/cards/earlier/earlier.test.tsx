@@ -154,8 +154,7 @@ test.each<[string, object, unknown, string, string?]>([
     'upsert_pitch_brief',
     { writes: [{ section: 'premise', content: 'A ferry.' }] },
     { conflicts: [{ section: 'premise', code: 'brief_consumed' }] },
-    'Story pitch changed',
-    'A novel was made from this pitch',
+    'Story pitch not changedPremiseA ferry.A novel was made from this pitch',
   ],
   [
     'mark_chapter_synced',

@@ -45,7 +45,7 @@ export function useNamedChange(change: WorldChange, { args }: Told): WorldChange
   })
   const things = change.things.map((thing) => ({
     ...thing,
-    name: thing.name || (nameOf(assetId) ?? t('ai.assistant.artifact.assetTitle')),
+    name: thing.name || (nameOf(assetId) ?? textOf(args.name) ?? t('ai.assistant.artifact.assetTitle')),
     fields: thing.fields.flatMap((field) => {
       if (!field.after || (field.field !== 'viewpoint' && field.field !== 'volume')) return field
       const after = nameOf(field.after)

@@ -42,7 +42,9 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
     () => quillVane.getChapter({ id: chapterId! }),
     { isEnabled: chapterId !== undefined },
   )
-  const outcome = outcomeOf(item)
+  // Each passage says why it was refused.
+  const isRefused = passages.length > 0 && passages.every(({ refusal }) => refusal)
+  const outcome = isRefused ? 'failed' : outcomeOf(item)
   const draftKey = draftKeyOf(item)
   const labels = isDeleted ? DELETED : writeTextsOf('edit_document')
   return (
@@ -64,7 +66,8 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
           !outcome && draftKey && t(draftKey)
         )
       }
-      note={outcome === 'failed' ? t(toolFailureKey(item)) : refusalWords(t, item)}
+      note={outcome === 'failed' ? !isRefused && t(toolFailureKey(item)) : refusalWords(t, item)}
+      defaultOpen={isRefused}
     >
       {passages.length > 0 && (
         <div
@@ -75,7 +78,7 @@ export function WrittenText({ item, text, children }: WrittenTextProps) {
           className="mt-2 flex max-h-[min(48vh,420px)] flex-col gap-3 overflow-y-auto ps-5"
         >
           {passages.map(({ section, before, after, refusal }, index) => (
-            <div key={index} lang={lang}>
+            <div key={index} lang={lang} className="flex flex-col gap-1">
               {section && (
                 <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
                   {t(`ai.pitchBrief.${section}`)}

@@ -14,7 +14,7 @@ export function ChapterToolReview({ item }: { item: ToolItem }) {
       <>
         <ChangeView itemId={item.id} review={review} />
         {review.proposed && <CopyProposed text={review.proposed.after} />}
-        <div className="flex flex-wrap items-start gap-2">
+        <div className="flex flex-wrap items-start gap-2 empty:hidden">
           {/* A version that was taken back has another one beneath it, which can be taken back, too. */}
           <UndoRow key={review.after} item={item} canUndo={review.canUndo} />
           <ForkEntryRow item={item} />

@@ -1,4 +1,4 @@
-import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { cn, type MessageKey, useTranslation } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { ArtifactLink } from '../artifact-link.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
@@ -43,7 +43,12 @@ export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
                     {others.map((text) => ` · ${text}`)}
                   </span>
                   {noted && (
-                    <span className="ms-2 inline-block text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                    <span
+                      className={cn(
+                        'inline-block text-(length:--text-supporting-size) text-(--color-text-secondary)',
+                        first !== undefined && 'ms-2',
+                      )}
+                    >
                       {noted}
                     </span>
                   )}

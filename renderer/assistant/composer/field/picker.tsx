@@ -141,7 +141,7 @@ export function usePicker({ open, dismiss, groups, label }: PickerOptions) {
           id={id}
           role="listbox"
           aria-label={label}
-          className="max-h-[260px] overflow-y-auto p-1"
+          className="max-h-[260px] scroll-py-1 overflow-y-auto p-1"
           // The field keeps the focus.
           onMouseDown={(event) => event.preventDefault()}
         >

@@ -1,7 +1,7 @@
 import { type LucideIcon, WandSparkles } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
 import { type ChapterSummary, type ProjectRecord } from '../../../../shared/novel/index.ts'
-import type { ResearchCatalogItem } from '../../../../shared/research/index.ts'
+import { type ResearchCatalogItem, withoutTime } from '../../../../shared/research/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import type { TemplateSummary } from '../../../../shared/templates/index.ts'
 import type { BadgeVariant } from '../../../kit/index.ts'
@@ -100,7 +100,10 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
     label: t('ai.assistant.composer.refGroupReports'),
     limit: LIBRARY_LIMIT,
     options: reports.map(({ key, reference, description }) =>
-      option(reference, key, { typeLabel: t('ai.assistant.composer.refTypeReport'), description }),
+      option({ ...reference, label: withoutTime(reference.label) }, key, {
+        typeLabel: t('ai.assistant.composer.refTypeReport'),
+        description,
+      }),
     ),
   },
 ]

@@ -36,13 +36,15 @@ function Row({
     <>
       <Disclosure
         label={
-          <Titled
-            textKey={isDraft ? 'ai.assistant.drafts.left' : 'ai.assistant.drafts.leftNotes'}
-            document={{ kind: undefined, title: called }}
-          />
+          <span className="wrap-anywhere">
+            <Titled
+              textKey={isDraft ? 'ai.assistant.drafts.left' : 'ai.assistant.drafts.leftNotes'}
+              document={{ kind: undefined, title: called }}
+            />
+          </span>
         }
         action={
-          <>
+          <span className="ms-auto flex shrink-0 gap-1">
             <Button
               size="sm"
               variant="secondary"
@@ -66,7 +68,7 @@ function Row({
                 onBlur={() => setSure(false)}
               />
             )}
-          </>
+          </span>
         }
       >
         {isDraft ? (
@@ -90,7 +92,7 @@ function LeftDraft({ sessionId, draftId, text }: { sessionId: string; draftId: s
   )
   if (change)
     return (
-      <div className="mt-1 flex flex-col gap-3 ps-5">
+      <div className="mt-1 flex flex-col gap-3 ps-5 text-(length:--text-body-size)">
         {'things' in change ? (
           <>
             <p>

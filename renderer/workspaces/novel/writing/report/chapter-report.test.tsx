@@ -177,6 +177,21 @@ test.each<[Partial<ChapterReport>, string[], boolean]>([
   expect(screen.queryByRole('button', { name: '更新故事记录' }) !== null).toBe(canSettle)
 })
 
+test('a short chapter, which has nothing to be compared with, gets level lines', async () => {
+  const measures = {
+    dialogueRatio: 0.2,
+    sentenceLengthMean: 14,
+    paragraphLengthMean: 40,
+    lexicalDiversityMattr: 0.9,
+  }
+  const points = [{ index: 0, start: 0, end: 600, charCount: 600, ...measures }]
+  await open({ density: { windowChars: 500, totalChars: 600, points, bands: null } })
+  const section = screen.getByRole('region', { name: '疏密' })
+  const lines = [...section.querySelectorAll('polyline')].map((line) => line.getAttribute('points'))
+  expect(lines).toEqual(Array(4).fill(expect.stringMatching(/^0,(\S+) 120,\1$/)))
+  expect(section.textContent).not.toContain('浅色一带')
+})
+
 test('issues that could not be read never count as none, and can be read again', async () => {
   findings = []
   listFindings.mockRejectedValueOnce(new Error('UNKNOWN'))

@@ -37,7 +37,7 @@ export function DensitySection({ density }: { density: NarrativeDensityCurve }) 
               </li>
             ))}
           </ul>
-          <ReportNote>{t('editor.report.density.bandNote')}</ReportNote>
+          {bands && <ReportNote>{t('editor.report.density.bandNote')}</ReportNote>}
         </>
       )}
     </ReportSection>
@@ -66,7 +66,9 @@ function Sparkline({ values, band }: SparklineProps) {
   const { min, max } = resolveScale(band ? [...values, band.low, band.high] : values)
   const heightOf = (value: number) =>
     HEIGHT - PADDING - ((value - min) / (max - min)) * (HEIGHT - 2 * PADDING)
-  const step = values.length > 1 ? WIDTH / (values.length - 1) : 0
+  // A short chapter has only one value, which is the same from one side to the other.
+  const heights = (values.length > 1 ? values : [...values, ...values]).map(heightOf)
+  const step = WIDTH / (heights.length - 1)
   const [top, bottom] = band ? [heightOf(band.high), heightOf(band.low)] : [0, 0]
   return (
     <svg
@@ -93,7 +95,7 @@ function Sparkline({ values, band }: SparklineProps) {
         </>
       )}
       <polyline
-        points={values.map((value, index) => `${index * step},${heightOf(value)}`).join(' ')}
+        points={heights.map((height, index) => `${index * step},${height}`).join(' ')}
         fill="none"
         vectorEffect="non-scaling-stroke"
         strokeWidth={1.25}
