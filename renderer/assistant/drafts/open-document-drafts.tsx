@@ -55,7 +55,7 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
         drafts.length || hasFailed ? 'ai.assistant.drafts.title' : 'ai.assistant.drafts.leftTitle',
       )}
       className={cn(
-        'flex max-h-48 shrink-0 flex-col gap-1 overflow-y-auto px-3 py-2 text-(length:--text-supporting-size)',
+        'flex max-h-48 shrink-0 flex-col gap-1 overflow-y-auto px-4 py-2 text-(length:--text-supporting-size)',
         centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]',
       )}
     >
