@@ -17,7 +17,7 @@ const fetchSnapshot = async () => {
   const snapshot = await quillVane.getHomeDashboardSnapshot()
   const languages = new Set(snapshot.projects.map(({ language }) => language))
   // In other faces it would still be their shelf.
-  await Promise.allSettled([...languages].map((language) => FACES[language]?.()))
+  await Promise.allSettled([...languages].flatMap((language) => FACES[language]?.() ?? []))
   return snapshot
 }
 
