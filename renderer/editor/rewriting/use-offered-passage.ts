@@ -13,33 +13,57 @@ export function useOfferedPassage(
 ): { offered: ProsePassage | undefined; withdraw: () => void } {
   const [offered, setOffered] = useState<ProsePassage>()
   useEffect(() => {
-    let answered: ProsePassage | undefined
+    /** Null when the author selects anew, maybe the same words. */
+    let answered: ProsePassage | undefined | null
+    /** Until the next press or key: what was selected may be reported long after its author has let go. */
+    let hasLetGo = false
     let waiting: ReturnType<typeof setTimeout> | undefined
-    /** The selection of a press is there a moment after its end. */
-    const offerSoon = () => {
+    const answer = () => {
+      const selected = selection.getSnapshot()
+      if (isSame(selected, answered)) return
+      const isWanted =
+        hasLetGo && editor.isEditable() && editor.getRootElement()?.contains(document.activeElement)
+      answered = isWanted ? selected : null
+      setOffered(isWanted && selected ? trimPassage(selected) : undefined)
+    }
+    const hold = () => {
+      hasLetGo = false
       clearTimeout(waiting)
-      waiting = setTimeout(() => {
-        const selected = selection.getSnapshot()
-        if (selected === answered || !editor.isEditable()) return
-        if (!editor.getRootElement()?.contains(document.activeElement)) return
-        answered = selected
-        setOffered(selected && trimPassage(selected))
-      })
+    }
+    const press = ({ target }: PointerEvent) => {
+      hold()
+      if (target instanceof Node && editor.getRootElement()?.contains(target)) answered = null
+    }
+    const letGo = () => {
+      hasLetGo = true
+      // Only the next one: no letter after it should wait for this.
+      document.addEventListener('keydown', hold, { capture: true, once: true })
+      clearTimeout(waiting)
+      // A press on selected words takes the selection back a moment after its end.
+      waiting = setTimeout(answer)
     }
     const releaseKey = ({ key, shiftKey }: KeyboardEvent) => {
-      if (!shiftKey && (key === 'Shift' || key === 'a' || key === 'Control' || key === 'Meta')) offerSoon()
+      if (!shiftKey && (key === 'Shift' || key === 'a' || key === 'Control' || key === 'Meta')) letGo()
     }
-    const stopWatching = selection.subscribe(() => {
-      if (selection.getSnapshot() !== answered) setOffered(undefined)
-    })
-    document.addEventListener('pointerup', offerSoon)
+    const stopWatching = selection.subscribe(answer)
+    document.addEventListener('pointerdown', press, true)
+    document.addEventListener('pointerup', letGo)
     document.addEventListener('keyup', releaseKey)
     return () => {
       clearTimeout(waiting)
       stopWatching()
-      document.removeEventListener('pointerup', offerSoon)
+      document.removeEventListener('pointerdown', press, true)
+      document.removeEventListener('pointerup', letGo)
       document.removeEventListener('keyup', releaseKey)
+      document.removeEventListener('keydown', hold, true)
     }
   }, [editor, selection])
   return { offered, withdraw: () => setOffered(undefined) }
 }
+
+const isSame = (one: ProsePassage | undefined, other: ProsePassage | undefined | null): boolean =>
+  one === other ||
+  (!!one &&
+    !!other &&
+    one.text === other.text &&
+    JSON.stringify(one.place) === JSON.stringify(other.place))
