@@ -8,6 +8,10 @@ import { productThemePlugin } from './renderer/kit/theme/product/build-plugin.ts
 /** The stylesheet that every page loads. Left alone, the kit's styles go to whichever comes first. */
 const cssInjectionTarget = (file: string) => /(^|\/)page-[^/]*\.css$/.test(file)
 
+/** Others that a page could reach at once it needs only later. */
+const OF_FIRST_PICTURE =
+  /[\\/]node_modules[\\/](?:@tanstack|@formatjs|@stylexjs|intl-messageformat|lucide-react|tabbable|tailwind-merge|use-sync-external-store|zustand)[\\/]/
+
 // The pages. They are served by the main process at the root of a private origin.
 export default defineConfig({
   root: 'renderer',
@@ -22,6 +26,21 @@ export default defineConfig({
     chunkSizeWarningLimit: 4000,
     rolldownOptions: {
       input: { index: 'renderer/index.html', gallery: 'renderer/gallery.html' },
+      output: {
+        codeSplitting: {
+          // What a page loads before it draws. By itself the bundler makes a file for each set of late pages that want the
+          // same modules, and the browser takes its time for every one of fifty. Several are compiled side by side.
+          groups: [
+            {
+              name: 'react',
+              tags: ['$initial'],
+              test: /^\0|[\\/]node_modules[\\/](?:react|react-dom|scheduler)[\\/]/,
+            },
+            { name: 'packages', tags: ['$initial'], test: OF_FIRST_PICTURE },
+            { name: 'kit', tags: ['$initial'], test: /[\\/]renderer[\\/]kit[\\/]/ },
+          ],
+        },
+      },
       // Words of packages to compilers that do not read them here.
       checks: { moduleLevelDirective: false },
     },

@@ -63,7 +63,4 @@ export function useOfferedPassage(
 
 const isSame = (one: ProsePassage | undefined, other: ProsePassage | undefined | null): boolean =>
   one === other ||
-  (!!one &&
-    !!other &&
-    one.text === other.text &&
-    JSON.stringify(one.place) === JSON.stringify(other.place))
+  (!!one && !!other && one.text === other.text && JSON.stringify(one.place) === JSON.stringify(other.place))
