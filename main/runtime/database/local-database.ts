@@ -10,6 +10,7 @@ import {
   runMigrations,
 } from '../migrations/index.ts'
 import { bindDevicePreferences, openDeviceDatabase } from './device-database.ts'
+import { FlushAhead } from './flush-ahead.ts'
 import { listenToWrite } from './news.ts'
 import { runInTransaction } from './transaction.ts'
 import { LocalDataWriteQueue, raceWriteQueueDrain } from './write-queue.ts'
@@ -58,6 +59,7 @@ export class LocalDatabase {
   #deviceDatabase: Connection | undefined
   #status: LocalDataStatus
   readonly #writeQueue = new LocalDataWriteQueue()
+  readonly #flushAhead: FlushAhead
   #pendingWrites = 0
   #lastWriteAt = performance.now()
   #lifecycle: 'open' | 'closing' | 'closed' = 'open'
@@ -68,6 +70,7 @@ export class LocalDatabase {
     this.databasePath = databasePath
     this.deviceDatabasePath = deviceDatabasePath
     this.#status = unavailableStatus(databasePath)
+    this.#flushAhead = new FlushAhead(databasePath)
     this.#open()
   }
 
@@ -126,6 +129,7 @@ export class LocalDatabase {
         return await (isStreamed ? runStreamed(connection, task) : task(connection))
       } finally {
         announceChanges()
+        if (isStreamed) void this.#flushAhead.begin()
       }
     }, isStreamed)
   }
