@@ -157,6 +157,14 @@ test('a save does not wait for the turn that streamed writes owe the rest of the
   expect(answered).toHaveBeenCalled()
 })
 
+test('an author hears of a save before streamed writes go on', async () => {
+  const database = open()
+  const order: string[] = []
+  const save = database.writeTransaction(put('a')).then(() => order.push('saved'))
+  await Promise.all([save, database.enqueueWrite(() => order.push('streamed'), 'streamed')])
+  expect(order).toEqual(['saved', 'streamed'])
+})
+
 test('closing refuses new writes at once, lets queued ones land and can be asked again', async () => {
   const database = open()
   let release = () => {}

@@ -49,6 +49,8 @@ export class LocalDataWriteQueue {
         this.#turn = undefined
       })
     }
+    // Whoever waits for a save hears of it first.
+    if (isStreamed && this.#turn.savesBegan !== undefined) return true
     const began = isStreamed ? this.#turn.began : (this.#turn.savesBegan ??= now)
     return now - began > TURN_MS
   }
