@@ -214,6 +214,8 @@ function openAccountConnection(path: string): Connection {
     connection.pragma('journal_mode = WAL')
     // Every commit is flushed: the crash copy of an edit is deleted as soon as its commit has returned.
     connection.pragma('synchronous = FULL')
+    // 16 MB. Whatever reads a whole novel would push out what each letter that somebody types needs.
+    connection.pragma('cache_size = -16000')
     return connection
   } catch (error) {
     connection.close()
