@@ -6,7 +6,7 @@ import { stylexOptions } from './renderer/kit/stylex-options.ts'
 import { productThemePlugin } from './renderer/kit/theme/product/build-plugin.ts'
 
 /** The stylesheet that every page loads. Left alone, the kit's styles go to whichever comes first. */
-const cssInjectionTarget = (file: string) => /(^|\/)page-[^/]*\.css$/.test(file)
+const cssInjectionTarget = (file: string) => /(^|\/)kit-[^/]*\.css$/.test(file)
 
 /** Others that a page could reach at once it needs only later. */
 const OF_FIRST_PICTURE =

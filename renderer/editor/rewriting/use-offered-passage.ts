@@ -21,6 +21,8 @@ export function useOfferedPassage(
     const answer = () => {
       const selected = selection.getSnapshot()
       if (isSame(selected, answered)) return
+      // Whoever says what to change has not selected anything else: words from elsewhere have moved these.
+      if (document.activeElement?.closest('[data-rewrite]')) return void (answered = selected)
       const isWanted =
         hasLetGo && editor.isEditable() && editor.getRootElement()?.contains(document.activeElement)
       answered = isWanted ? selected : null
