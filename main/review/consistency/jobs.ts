@@ -247,6 +247,11 @@ function captureConsistencyReviewIntent(
 function chooseModel(connection: Connection, runId: string): ModelChoice | null {
   const { providerId, modelId } = requireRun(connection, runId)
   if (readRunTurnContext(connection, runId)?.model) return { providerId, modelId }
-  const credential = resolveAsideCredential(connection, { providerId, modelId }, 'complex')
-  return credential && { providerId: credential.provider.id, modelId: credential.modelId }
+  try {
+    const credential = resolveAsideCredential(connection, { providerId, modelId }, 'complex')
+    return credential && { providerId: credential.provider.id, modelId: credential.modelId }
+  } catch {
+    // It may have gone while the run was at work. The chapter is settled all the same, and its report says what is missing.
+    return null
+  }
 }

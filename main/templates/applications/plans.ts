@@ -189,7 +189,8 @@ export function decideTemplatePlan(
       const content = contentOf(plan)
       unlessUnfit(() => requireFit(connection, content.structure))
       const projectId = createNovelFromPlan(connection, id, content, env)
-      completeApplication(connection, id, { projectId, plan: content })
+      // Its own hash, by which the conversation knows it: one of an earlier version had no language when it was made.
+      completeApplication(connection, id, { projectId, plan: content, hash })
       templatePorts.handOverNovel(connection, sessionId, projectId)
     } else {
       statement(connection, "UPDATE template_applications SET plan_status = 'cancelled' WHERE id = ?").run(id)

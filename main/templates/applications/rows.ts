@@ -111,9 +111,12 @@ export const hashOfPlan = (plan: TemplatePlanContent): string => digestOf(plan)
 export function completeApplication(
   connection: Connection,
   id: string,
-  { projectId, plan }: { projectId: string; plan: TemplatePlanContent },
+  {
+    projectId,
+    plan,
+    hash = hashOfPlan(plan),
+  }: { projectId: string; plan: TemplatePlanContent; hash?: string },
 ): void {
-  const hash = hashOfPlan(plan)
   statement(
     connection,
     `UPDATE template_applications SET project_id = @projectId, plan_status = 'completed', plan_json = @json,

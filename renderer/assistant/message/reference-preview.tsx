@@ -10,6 +10,7 @@ import {
   lengthKey,
   productGroups,
   quillVane,
+  templateWords,
   type Translate,
   useRead,
   useTranslation,
@@ -141,12 +142,16 @@ async function readPreview(
       const template = await quillVane.getTemplate({ id: reference.templateId })
       return (
         template && {
-          title: template.title,
+          title: templateWords(template.title, template.structure?.templateParameters),
           badge: { label: t('templates.kind') },
           facts: productGroups(template.structure ?? {}).map(
             ({ labelKey, items }) => `${t(labelKey)} ${format(items.length)}`,
           ),
-          text: template.structure?.summary || template.sections.map(({ title }) => title).join(' · '),
+          text: [
+            templateWords(template.structure?.summary ?? '', template.structure?.templateParameters) ||
+              template.sections.map(({ title }) => title).join(' · '),
+            (template.structure?.useCases ?? []).join(' · '),
+          ].join('\n'),
         }
       )
     }

@@ -11,6 +11,7 @@ import {
   assetTypeTint,
   genreOptions,
   lengthKey,
+  templateWords,
   type Translate,
 } from '../../../shell/index.ts'
 import {
@@ -112,10 +113,10 @@ const templateGroup = ({ templates }: ReferenceLists, t: Translate): ReferenceOp
   key: 'templates',
   label: t('templates.kind'),
   limit: LIBRARY_LIMIT,
-  options: templates.map(({ id, title, summary }) =>
+  options: templates.map(({ id, title, summary, parameters }) =>
     option({ type: 'template', templateId: id, label: title }, `template:${id}`, {
       typeLabel: t('templates.kind'),
-      description: summary,
+      description: templateWords(summary, parameters),
     }),
   ),
 })

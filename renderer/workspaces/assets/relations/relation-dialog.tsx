@@ -60,8 +60,8 @@ export function RelationDialog({
   const canSave =
     sourceAssetId !== '' && targetAssetId !== '' && sourceAssetId !== targetAssetId && label.trim() !== ''
   const ends = [
-    ['sourceAssetId', 'assets.form.sourceAsset', targetAssetId],
-    ['targetAssetId', 'assets.form.targetAsset', sourceAssetId],
+    ['sourceAssetId', 'assets.form.sourceAsset', 'targetAssetId'],
+    ['targetAssetId', 'assets.form.targetAsset', 'sourceAssetId'],
   ] as const
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -145,12 +145,15 @@ export function RelationDialog({
               width="100%"
               value={form[field]}
               isDisabled={isPending || edge !== undefined}
-              options={peopleFirst(assets.filter(({ id }) => id !== otherEnd)).map(({ id, name, type }) => ({
+              options={peopleFirst(assets).map(({ id, name, type }) => ({
                 value: id,
                 label: name,
                 icon: assetTypeIcons[type],
               }))}
-              onChange={(assetId) => change({ [field]: assetId })}
+              // Whoever stands at the other end changes places: nobody is related to themselves.
+              onChange={(assetId) =>
+                change({ [field]: assetId, ...(assetId === form[otherEnd] && { [otherEnd]: form[field] }) })
+              }
               className="min-w-0 flex-1"
             />
           ))}
