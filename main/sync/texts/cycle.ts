@@ -18,6 +18,7 @@ import {
   listChaptersToCheck,
   listConvergenceTargets,
   listGivenChapters,
+  listHeldChapters,
   noteInLine,
   type TargetChapter,
 } from './targets.ts'
@@ -104,6 +105,7 @@ export class ChapterTextCycle {
     const budget = createSyncWorkBudget({}, sync.env)
     return againForAnotherDataset(async () => {
       const isWhole = await this.#check(sync)
+      await this.#pullHeld(sync)
       const seen = new Set<string>()
       while (budget.canStart() && (await convergeSome(sync, seen))) await budget.yield()
       if (!isWhole) return
@@ -126,6 +128,21 @@ export class ChapterTextCycle {
       sync.db.read((connection) => listGivenChapters(connection, open)),
     )
     return false
+  }
+
+  /** Whoever has a chapter open reads there what others write, even while the cloud does not take their own words. */
+  async #pullHeld(sync: TextSync): Promise<void> {
+    const { db, session, env } = sync
+    const moment = { owner: session.userId, now: env.now() }
+    const open = this.#parts.openChapterIds()
+    const held = db.read((connection) => listHeldChapters(connection, open, moment))
+    await sixAtOnce(held, async ({ id, projectId }) => {
+      await pullChapter(sync, id, projectId).catch((error: unknown) => {
+        session.assertCurrent()
+        if (isDatasetChange(error) || isLineBroken(error)) throw error
+        // It has its turn with the others, which says what is wrong.
+      })
+    })
   }
 }
 

@@ -24,7 +24,7 @@ let pullNow = async (_chapterIds: readonly string[], _mayBeUnsent: boolean): Pro
 export const pullChapterTexts = (chapterIds: readonly string[], mayBeUnsent: boolean): Promise<boolean> =>
   pullNow(chapterIds, mayBeUnsent)
 
-const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
+export const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
 
 /** Syncs the texts of chapters now and then, and soon after something was typed. Answers what stops that. */
 export function startChapterYjsSync(

@@ -1,3 +1,4 @@
+/** Together with the pause below: words are in a chapter that is open on another computer within 20 s. */
 export const CHAPTER_SYNC_INTERVAL_MS = 15_000
 /** From the first word that is typed to the cycle that brings it away. */
 export const PUSH_DEBOUNCE_MS = 2_000

@@ -51,6 +51,19 @@ export function listConvergenceTargets(
   ).all(moment) as TargetChapter[]
 }
 
+/** Those of the given chapters that have more in the cloud, and whose own words must wait. */
+export function listHeldChapters(
+  connection: Connection,
+  ids: readonly string[],
+  moment: Moment,
+): TargetChapter[] {
+  return statement(
+    connection,
+    `SELECT chapters.id, chapters.project_id AS projectId FROM ${LIVE_CHAPTERS}
+     AND chapters.id IN (SELECT value FROM json_each(@ids)) AND state.pull_pending AND NOT (${MAY_RUN})`,
+  ).all({ ids: JSON.stringify(ids), ...moment }) as TargetChapter[]
+}
+
 /** Whether more is to be done than to bring away what is being typed. */
 export function owesWholeTexts(connection: Connection, moment: Moment): boolean {
   const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND ${MAY_RUN} AND (

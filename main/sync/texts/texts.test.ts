@@ -9,14 +9,16 @@ import {
   createProject,
   deleteChaptersInTransaction,
   exceedsJournalBounds,
+  getChapterCollabRegistry,
   novelSubsystem,
+  requireCloudTexts,
   updateChapter,
 } from '../../novel/index.ts'
 import { accountRuntime } from '../../runtime/index.ts'
 import { bindVaultOwner } from '../outbox/index.ts'
 import { CloudSyncSessionManager } from '../session/manager.ts'
 import { SyncedComputer } from '../synced-computer.ts'
-import { pullChapterTexts, startChapterYjsSync } from './install.ts'
+import { CHAPTER_YJS_CYCLE_MUTEX_KEY, pullChapterTexts, startChapterYjsSync } from './install.ts'
 
 let cloud: TestCloud
 let desk: SyncedComputer
@@ -26,6 +28,7 @@ let chapterId: string
 
 beforeAll(async () => {
   cloud = await TestCloud.start()
+  accountRuntime.select(cloud.userId)
 })
 afterAll(() => cloud.stop())
 
@@ -90,7 +93,6 @@ test('a chapter whose text is still to come is never taken for an empty one', as
 test('without a session a text is on its way until it has been here, unless nobody has ever synced', async () => {
   const late = new SyncedComputer(cloud)
   await late.syncRows()
-  accountRuntime.select(cloud.userId)
   novelSubsystem.installChapterTombstoneClosure!(late.db)
   onTestFinished(() => novelSubsystem.disposeChapterDocumentServices!())
   const manager = new CloudSyncSessionManager({
@@ -114,6 +116,80 @@ test('without a session a text is on its way until it has been here, unless nobo
   await late.texts.pull(late.session, [unsent])
   expect(await pullChapterTexts([chapterId, unsent], false)).toBe(false)
   expect(await pullChapterTexts([unsent], true)).toBe(true)
+})
+
+test('words reach a chapter that is open on another computer within twenty seconds', async () => {
+  const here = new SyncedComputer(cloud)
+  await here.syncRows()
+  novelSubsystem.installChapterTombstoneClosure!(here.db)
+  onTestFinished(() => novelSubsystem.disposeChapterDocumentServices!())
+  const manager = new CloudSyncSessionManager({
+    getCurrentUserId: () => cloud.userId,
+    onAuthStateChanged: () => () => {},
+    isCloudSyncEnabled: () => true,
+    claimVault: async () => true,
+    openSession: () => here.session,
+  })
+  const shown = vi.fn()
+  const editor = new Replica(
+    (await desk.documents.acquire(chapterId, { kind: 'operation', token: 'copy' })).live.encodeState(),
+  )
+  getChapterCollabRegistry().register(chapterId, {
+    connectionToken: 'editor',
+    windowId: 'window',
+    openedAt: new Uint8Array([0]),
+    push: (channel) => channel === 'chapterYjsDocEvent' && shown(),
+  })
+
+  // Only the program's own clock counts, not how long the machine takes for its work.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  onTestFinished(startChapterYjsSync(manager, { database: here.db, news: here.news }))
+  onTestFinished(() => manager.dispose())
+  const rest = () => manager.runAfterCycle(CHAPTER_YJS_CYCLE_MUTEX_KEY, async () => {})
+  async function secondsUntil(isThere: () => boolean | Promise<boolean>): Promise<number> {
+    for (let seconds = 0; ; seconds++) {
+      await rest()
+      if (seconds > 60 || (await isThere())) return seconds
+      vi.advanceTimersByTime(1000)
+    }
+  }
+  await manager.reevaluate()
+  await rest()
+  shown.mockClear()
+
+  await desk.edit(chapterId, (writer) => writer.type(' She stayed.'))
+  await desk.syncTexts()
+  const toHere = await secondsUntil(() => shown.mock.calls.length > 0)
+  const fromHere = await secondsUntil(async () => {
+    // Whoever writes does not pause for it.
+    const typed = {
+      source: 'local' as const,
+      clientUpdateId: randomUUID(),
+      updateBytes: editor.type(' Lamp.'),
+    }
+    await requireCloudTexts().mutateChapter(chapterId, typed)
+    await desk.syncTexts()
+    return (await desk.read(chapterId)).includes('Lamp.')
+  })
+  expect(toHere + fromHere).toBeLessThan(20)
+})
+
+test('what others write in an open chapter is there although its own words are refused', async () => {
+  await desk.edit(chapterId, (editor) => editor.type(' Too long.'))
+  cloud.backend.cloud.isOut = (method) => method === 'PushChapterYjsUpdate'
+  onTestFinished(() => void (cloud.backend.cloud.isOut = () => false))
+  await desk.syncTexts().catch(() => {})
+  cloud.backend.cloud.isOut = () => false
+  expect(
+    desk.all("UPDATE sync_run_state SET retry_at = NULL WHERE channel = 'yjs' RETURNING 1"),
+  ).toHaveLength(1)
+  await train.edit(chapterId, (editor) => editor.write('She stayed.'))
+  await train.syncTexts()
+  await desk.syncTexts()
+  expect(await desk.read(chapterId)).toContain('She stayed.')
+  await train.syncTexts()
+  expect(await train.read(chapterId)).not.toContain('Too long.')
 })
 
 test('a chapter that nobody has opened since its text stood in another column reaches the other computer', async () => {
