@@ -34,6 +34,12 @@ interface ConflictDecision {
   mergedJson?: string
 }
 
+/** What sync has replaced or taken away. */
+export interface SyncRecoveryEntry extends NamedRow {
+  /** "recover-edited", "conflict-deleted" or "prior-dataset-deletion"; other versions may have other words. */
+  reason: string
+}
+
 /** What sync has replaced, kept for its author to look at. */
 export interface SyncRecoveryView {
   title: string
@@ -45,7 +51,7 @@ export interface ConflictRequests {
   /** Null when there is nothing left to decide. */
   syncConflictRead: { input: { id: string }; result: SyncConflictView | null }
   syncConflictResolve: { input: ConflictDecision; result: void }
-  syncRecoveryList: { input: { offset?: number; limit?: number }; result: NamedRow[] }
+  syncRecoveryList: { input: { offset?: number; limit?: number }; result: SyncRecoveryEntry[] }
   syncRecoveryPreview: { input: { id: string }; result: SyncRecoveryView | null }
   syncRecoveryExport: { input: { id: string }; result: { saved: boolean } }
 }

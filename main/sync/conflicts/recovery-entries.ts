@@ -1,6 +1,6 @@
 import { isRecord, parsedJson } from '../../../shared/json.ts'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
-import type { NamedRow, SyncRecoveryView } from '../../../shared/sync/conflicts.ts'
+import type { SyncRecoveryEntry, SyncRecoveryView } from '../../../shared/sync/conflicts.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { type EntityPayload, type EntityTable, getVaultOwner } from '../outbox/index.ts'
 import { novelTitleOf, readableText, titleOf } from './texts-of.ts'
@@ -23,7 +23,7 @@ const payloadOf = ({ payload }: StoredEntry): EntityPayload => {
 }
 
 /** What sync has replaced or taken away, the latest first. As long as there is something to decide, nothing is replaced. */
-export function listSyncRecovery(connection: Connection, offset = 0, limit = 20): NamedRow[] {
+export function listSyncRecovery(connection: Connection, offset = 0, limit = 20): SyncRecoveryEntry[] {
   const entries = connection
     .prepare(
       `SELECT ${COLUMNS} FROM sync_recovery_entries WHERE owner_user_id = ? AND NOT EXISTS (
@@ -35,7 +35,8 @@ export function listSyncRecovery(connection: Connection, offset = 0, limit = 20)
   return entries.map((entry) => {
     const row = payloadOf(entry)
     const title = titleOf(connection, entry.entityType, row) || entry.sourceId
-    return { id: entry.id, title, novelTitle: novelTitleOf(connection, row), createdAt: entry.createdAt }
+    const { id, reason, createdAt } = entry
+    return { id, title, novelTitle: novelTitleOf(connection, row), reason, createdAt }
   })
 }
 

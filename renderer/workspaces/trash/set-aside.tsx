@@ -1,15 +1,20 @@
 import { FileText, GitCompareArrows } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { NamedRow } from '../../../shared/sync/conflicts.ts'
+import type { NamedRow, SyncRecoveryEntry } from '../../../shared/sync/conflicts.ts'
 import { Icon } from '../../kit/index.ts'
-import { quillVane, useRead, useTranslation, WorkspacePagination } from '../../shell/index.ts'
+import {
+  type MessageKey,
+  quillVane,
+  useRead,
+  useTranslation,
+  WorkspacePagination,
+} from '../../shell/index.ts'
 import { TrashRow, TrashTable } from './trash-table.tsx'
 import { PAGE_LENGTH } from './use-trash.ts'
 
 const SHOWS = { shows: ['conflicts'] } as const
 
-export const useConflicts = () =>
-  useRead('trash:conflicts', () => quillVane.listSyncConflicts({}), SHOWS).value?.items ?? []
+export const useConflicts = () => useRead('trash:conflicts', () => quillVane.listSyncConflicts({}), SHOWS)
 
 /** One more than a page, to learn whether there is another. */
 export const useReplaced = (page: number) =>
@@ -17,7 +22,7 @@ export const useReplaced = (page: number) =>
     `trash:replaced:${page}`,
     () => quillVane.listSyncRecovery({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 }),
     SHOWS,
-  ).value ?? []
+  )
 
 interface SetAsideProps {
   rows: readonly NamedRow[]
@@ -33,6 +38,7 @@ export function Conflicts({ rows, openId, onOpen }: SetAsideProps) {
     <Rows
       id="trash-conflicts"
       title={t('trash.conflicts')}
+      about={t('trash.from')}
       icon={<Icon icon={GitCompareArrows} />}
       rows={rows}
       openId={openId}
@@ -41,7 +47,14 @@ export function Conflicts({ rows, openId, onOpen }: SetAsideProps) {
   )
 }
 
+const REASONS: Partial<Record<string, MessageKey>> = {
+  'recover-edited': 'trash.recoveryOfflineEdits',
+  'conflict-deleted': 'trash.recoveryConflictDeleted',
+  'prior-dataset-deletion': 'trash.recoveryPriorDatasetDeletion',
+}
+
 interface ReplacedProps extends SetAsideProps {
+  rows: readonly SyncRecoveryEntry[]
   page: number
   onPageChange: (page: number) => void
 }
@@ -56,6 +69,7 @@ export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedP
       <Rows
         id="trash-replaced"
         title={t('trash.replaced')}
+        about={t('trash.reason')}
         icon={<Icon icon={FileText} />}
         rows={rows.slice(0, PAGE_LENGTH)}
         openId={openId}
@@ -73,28 +87,35 @@ export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedP
 }
 
 interface RowsProps extends SetAsideProps {
+  rows: readonly (NamedRow | SyncRecoveryEntry)[]
   id: string
   title: string
+  /** What the third column holds. */
+  about: string
   icon: ReactNode
 }
 
-function Rows({ id, title, icon, rows, openId, onOpen }: RowsProps) {
+function Rows({ id, title, about, icon, rows, openId, onOpen }: RowsProps) {
   const { t, lang } = useTranslation()
   const day = new Intl.DateTimeFormat(lang, { month: 'numeric', day: 'numeric' })
   return (
-    <TrashTable id={id} title={title} about={t('trash.from')} end="">
-      {rows.map((row) => (
-        <TrashRow
-          key={row.id}
-          picture={icon}
-          name={row.title}
-          about={row.novelTitle}
-          end={day.format(row.createdAt)}
-          isOpen={row.id === openId}
-          onOpen={() => onOpen(row)}
-          actions={null}
-        />
-      ))}
+    <TrashTable id={id} title={title} about={about} end="">
+      {rows.map((row) => {
+        const reason = 'reason' in row && t(REASONS[row.reason] ?? 'trash.recoveryUnknownReceipt')
+        return (
+          <TrashRow
+            key={row.id}
+            picture={icon}
+            name={row.title}
+            note={reason && row.novelTitle}
+            about={reason || row.novelTitle}
+            end={day.format(row.createdAt)}
+            isOpen={row.id === openId}
+            onOpen={() => onOpen(row)}
+            actions={null}
+          />
+        )
+      })}
     </TrashTable>
   )
 }

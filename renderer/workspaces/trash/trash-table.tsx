@@ -41,7 +41,7 @@ interface TrashRowProps {
   picture: ReactNode
   name: string
   /** After the name. */
-  note?: string
+  note?: string | null | false
   about: ReactNode
   end?: ReactNode
   /** Shown on hover and focus, over the last columns. */

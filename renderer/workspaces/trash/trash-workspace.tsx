@@ -26,15 +26,18 @@ import { VolumeQuestion } from './volume-question.tsx'
 /** What was deleted, and the way back. */
 export function TrashWorkspace() {
   const { t } = useTranslation()
-  const trash = useTrash()
-  const { novels, chapters, volumes, shelf, page } = trash
   const [openId, setOpenId] = useState<string>()
   /** Something that sync has set aside, in the place of a chapter. */
   const [setAside, setSetAside] = useState<{ kind: 'conflict' | 'replaced'; row: NamedRow }>()
   const [replacedPage, setReplacedPage] = useState(0)
-  const conflicts = useConflicts()
-  const replaced = useReplaced(replacedPage)
-  const cleanup = useCloudCleanup()
+  const conflictRead = useConflicts()
+  const replacedRead = useReplaced(replacedPage)
+  const cleanupRead = useCloudCleanup()
+  const conflicts = conflictRead.value?.items ?? []
+  const replaced = replacedRead.value ?? []
+  const cleanup = cleanupRead.value ?? []
+  const trash = useTrash([conflictRead, replacedRead, cleanupRead])
+  const { novels, chapters, volumes, shelf, page } = trash
   const openChapter = (id: string) => {
     setSetAside(undefined)
     setOpenId(id)
@@ -117,7 +120,7 @@ export function TrashWorkspace() {
               {notice.text}
             </StatusMessage>
           )}
-          {isEmpty && trash.isLoaded && (
+          {isEmpty && trash.isLoaded && !trash.hasFailed && (
             <p className="mt-8 text-(--color-text-secondary)">{t('trash.isEmpty')}</p>
           )}
           <Conflicts rows={conflicts} openId={setAside?.row.id} onOpen={openSetAside('conflict')} />

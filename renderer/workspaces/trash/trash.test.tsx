@@ -67,6 +67,21 @@ test('what another window has taken out of the trash is gone from this one', asy
   await waitFor(() => expect(screen.queryByText('The lamp')).toBeNull())
 })
 
+test.each(['listSyncConflicts', 'listSyncRecovery', 'listCloudCleanup'] as const)(
+  'a trash of which a part cannot be read is not called empty: %s',
+  async (member) => {
+    bridge.listChapterRecovery.mockResolvedValue([])
+    bridge.listVolumeRecovery.mockResolvedValue([])
+    bridge[member].mockRejectedValueOnce(new Error('busy'))
+    render(<TrashWorkspace />)
+    const retry = await screen.findByRole('button', { name: '重试' })
+    expect(screen.queryByText('回收站是空的。')).toBeNull()
+    fireEvent.click(retry)
+    await screen.findByText('回收站是空的。')
+    expect(screen.queryByRole('alert')).toBeNull()
+  },
+)
+
 test('whoever brings back the last chapter of a page sees the page before it', async () => {
   const copies = Array.from({ length: 21 }, (_, at) => ({ ...chapter, id: `${at}`, title: `Chapter ${at}` }))
   bridge.listChapterRecovery.mockImplementation(async (...given: unknown[]) => {

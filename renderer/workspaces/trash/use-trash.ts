@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { ChapterRecoveryItem, RecoveryRefusalReason } from '../../../shared/novel/index.ts'
-import { quillVane, useRead } from '../../shell/index.ts'
+import { quillVane, type Read, useRead } from '../../shell/index.ts'
 
 export const PAGE_LENGTH = 20
 /** More volumes than anyone deletes in a month. */
@@ -9,8 +9,11 @@ const NOVELS = { shows: ['novels'] } as const
 /** Their novels are told of as well: a copy goes with its novel. */
 const COPIES = { shows: ['novels', 'outline'] } as const
 
-/** Everything that can still come back, and the novels that it may come back to. */
-export function useTrash() {
+/**
+ * Everything that can still come back, and the novels that it may come back to. `others` are the page's other lists: it is
+ * loaded, has failed and is read again as a whole.
+ */
+export function useTrash(others: readonly Pick<Read<unknown>, 'value' | 'error' | 'refresh'>[]) {
   const [page, setPage] = useState(0)
   const novels = useRead('trash:novels', () => quillVane.listDeletedProjects(), NOVELS)
   const chapters = useRead(
@@ -29,7 +32,7 @@ export function useTrash() {
   )
   const volumes = useRead('trash:volumes', () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }), COPIES)
   const shelf = useRead('trash:shelf', () => quillVane.listProjects(), NOVELS)
-  const reads = [novels, chapters, volumes, shelf]
+  const reads = [novels, chapters, volumes, shelf, ...others]
   return {
     page,
     setPage,

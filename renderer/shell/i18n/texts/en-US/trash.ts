@@ -22,7 +22,7 @@ export const trash = {
   'trash.purgeFailed': 'Unable to delete this forever. Please try again.',
   'trash.purgePartlyFailed':
     'Novels deleted forever: {purged}. Still in the trash because they could not be deleted: {failed}.',
-  'trash.recoveryLoadFailed': 'Unable to load the deleted chapters and volumes. Please try again.',
+  'trash.recoveryLoadFailed': 'Unable to load part of the trash. Please try again.',
   'trash.recoveryRestoreFailed': 'Unable to restore this. The recovery copy is still in the trash.',
   'trash.recoveryFactsMissing':
     'The chapter’s story facts mention something that was deleted since. Its prose can still be restored.',
@@ -54,6 +54,11 @@ export const trash = {
   'trash.theirs': 'The other one',
   'trash.chosen': 'The text that stays',
   'trash.replaced': 'Replaced by sync',
+  'trash.reason': 'Why it was kept',
+  'trash.recoveryOfflineEdits': 'Changed while offline',
+  'trash.recoveryConflictDeleted': 'Not chosen in a conflict',
+  'trash.recoveryPriorDatasetDeletion': 'Deleted before the cloud began anew',
+  'trash.recoveryUnknownReceipt': 'Set aside by sync',
   'trash.exportCopy': 'Export a copy',
   'trash.exportFailed': 'Unable to export the copy. Please try again.',
   'trash.text.name': 'Name',

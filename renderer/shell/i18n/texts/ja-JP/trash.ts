@@ -21,8 +21,7 @@ export const trash = {
   'trash.purgeFailed': '完全に削除できませんでした。しばらくしてからもう一度お試しください。',
   'trash.purgePartlyFailed':
     '{purged}作品を完全に削除しました。{failed}作品は削除できず、ゴミ箱に残っています。',
-  'trash.recoveryLoadFailed':
-    '削除した章と巻を読み込めませんでした。しばらくしてからもう一度お試しください。',
+  'trash.recoveryLoadFailed': 'ゴミ箱の一部を読み込めませんでした。しばらくしてからもう一度お試しください。',
   'trash.recoveryRestoreFailed': '復元できませんでした。復元用コピーはゴミ箱に残っています。',
   'trash.recoveryFactsMissing':
     'この章の資料が、その後に削除されたものに触れています。本文だけなら復元できます。',
@@ -51,6 +50,11 @@ export const trash = {
   'trash.theirs': '別のコンピューター',
   'trash.chosen': '残す文章',
   'trash.replaced': '同期で置き換えられた文章',
+  'trash.reason': '残した理由',
+  'trash.recoveryOfflineEdits': 'オフライン中の変更',
+  'trash.recoveryConflictDeleted': '競合で選ばなかった文章',
+  'trash.recoveryPriorDatasetDeletion': 'クラウドが新しくなる前に削除',
+  'trash.recoveryUnknownReceipt': '同期で残したもの',
   'trash.exportCopy': 'コピーを書き出す',
   'trash.exportFailed': 'コピーを書き出せませんでした。しばらくしてからもう一度お試しください。',
   'trash.text.name': '名前',

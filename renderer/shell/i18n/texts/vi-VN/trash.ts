@@ -22,7 +22,7 @@ export const trash = {
   'trash.purgeFailed': 'Không thể xóa vĩnh viễn. Vui lòng thử lại sau.',
   'trash.purgePartlyFailed':
     'Đã xóa vĩnh viễn {purged} tác phẩm. {failed} tác phẩm không xóa được và vẫn ở trong thùng rác.',
-  'trash.recoveryLoadFailed': 'Không thể tải các chương và quyển đã xóa. Vui lòng thử lại sau.',
+  'trash.recoveryLoadFailed': 'Không thể tải một phần thùng rác. Vui lòng thử lại sau.',
   'trash.recoveryRestoreFailed': 'Không thể khôi phục. Bản khôi phục vẫn ở trong thùng rác.',
   'trash.recoveryFactsMissing':
     'Dữ kiện của chương nhắc đến nội dung đã bị xóa. Chính văn vẫn có thể khôi phục.',
@@ -55,6 +55,11 @@ export const trash = {
   'trash.theirs': 'Máy kia',
   'trash.chosen': 'Phần được giữ lại',
   'trash.replaced': 'Bị thay khi đồng bộ',
+  'trash.reason': 'Lý do giữ lại',
+  'trash.recoveryOfflineEdits': 'Sửa khi ngoại tuyến',
+  'trash.recoveryConflictDeleted': 'Không được chọn khi có xung đột',
+  'trash.recoveryPriorDatasetDeletion': 'Xóa trước khi đám mây bắt đầu lại',
+  'trash.recoveryUnknownReceipt': 'Được giữ lại khi đồng bộ',
   'trash.exportCopy': 'Xuất bản sao',
   'trash.exportFailed': 'Không thể xuất bản sao. Vui lòng thử lại sau.',
   'trash.text.name': 'Tên',
