@@ -5,7 +5,7 @@ import {
   isWritten,
   summarizeHostedBatchFacts,
 } from '../../../shared/sync/hosted-batches.ts'
-import { Icon } from '../../kit/index.ts'
+import { Icon, Progress } from '../../kit/index.ts'
 import { useProjectNavigation } from '../frame/navigation/use-project-navigation.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { useLength } from '../novel/use-length.ts'
@@ -27,7 +27,8 @@ export function HostedBatchReport({ overview, hasSummary = true }: HostedBatchRe
   const language = useNovel(overview.projectId).value?.language
   const summary = useBatchSummary()
   const { projectId, status, units, suspendedDuringRun } = overview
-  const { synced, words, reviewPending, reviewFailed, unsyncedWritten } = summarizeHostedBatchFacts(overview)
+  const { total, proseDone, synced, words, reviewPending, reviewFailed, unsyncedWritten } =
+    summarizeHostedBatchFacts(overview)
   const isOver = status === 'completed' || status === 'cancelled'
   const stoppedAt = isOver ? undefined : units.find((unit) => !isWritten(unit))
   const notes = units.filter(({ handoffNote }) => handoffNote?.trim())
@@ -48,6 +49,7 @@ export function HostedBatchReport({ overview, hasSummary = true }: HostedBatchRe
           .filter(Boolean)
           .join(' · ')}
       </p>
+      {!isOver && <Progress label={summary(overview)} isLabelHidden value={proseDone} max={total} />}
       {!isOver && (
         <p>
           {stoppedAt?.chapterTitle && t('hostedBatch.card.stoppedAt', { title: stoppedAt.chapterTitle })}{' '}
@@ -97,7 +99,7 @@ function WrittenChapter({ unit, projectId, language }: WrittenChapterProps) {
   const lengthOf = useLength()
   const { openProject } = useProjectNavigation()
   const { chapterId, chapterTitle, unitIndex, status, reviewStatus, wordCount } = unit
-  const length = lengthOf(wordCount ?? 0, language)
+  const length = lengthOf(isWritten(unit) ? (wordCount ?? 0) : 0, language)
   const isThere = chapterTitle !== null
   const facts = !isThere
     ? [length]
