@@ -8,7 +8,7 @@ import type { CloudSyncNudge } from './use-cloud-sync-nudge.ts'
 /** The offer to switch cloud sync on, and what becomes of it. */
 export function CloudSyncCard({ nudge, className }: { nudge: CloudSyncNudge; className?: string }) {
   const { t } = useTranslation()
-  const { isVisible, stage, facts, enable, dismiss } = nudge
+  const { isVisible, stage, failure, facts, enable, dismiss } = nudge
   if (!isVisible) return null
   if (stage === 'vault-mismatch') {
     return (
@@ -30,7 +30,7 @@ export function CloudSyncCard({ nudge, className }: { nudge: CloudSyncNudge; cla
         isStatus
         action={retry}
       >
-        {t('dashboard.cloudSyncNudge.failedBody')}
+        {t(failure ? `sync.health.failure.${failure}` : 'dashboard.cloudSyncNudge.failedBody')}
       </Line>
     )
   }
@@ -44,7 +44,7 @@ export function CloudSyncCard({ nudge, className }: { nudge: CloudSyncNudge; cla
   if (stage === 'syncing' || stage === 'retrying') {
     return (
       <Line className={className} icon={<Spinner size="sm" shade="subtle" />} isStatus>
-        {t(stage === 'retrying' ? 'sync.feedback.retrying' : 'sync.feedback.preparing')}
+        {t(failure ? `sync.health.failure.${failure}` : 'sync.feedback.preparing')}
       </Line>
     )
   }

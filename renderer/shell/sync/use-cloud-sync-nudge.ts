@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { CloudSyncFacts, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
+import type { CloudSyncFacts, SyncFailure, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
 import { useAuthStore } from '../account/auth-store.ts'
 import { useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
@@ -24,10 +24,15 @@ interface NudgeAction {
 export interface CloudSyncNudge {
   isVisible: boolean
   stage: NudgeStage
+  /** What keeps sync from going on, once it is on. */
+  failure: SyncFailure['reason'] | undefined
   facts: CloudSyncFacts | undefined
   enable: () => Promise<void>
   dismiss: () => void
 }
+
+/** What was changed on two computers keeps nothing else back. */
+const isStopping = ({ retrying, reason }: SyncFailure) => !retrying && reason !== 'conflict'
 
 export function cloudSyncNudgeStage(
   action: NudgeAction | undefined,
@@ -41,9 +46,7 @@ export function cloudSyncNudgeStage(
   if (snapshot?.state === 'different-account') return 'vault-mismatch'
   // It is only just being told who the data belongs to.
   if (snapshot?.ownerUserId !== owner) return 'syncing'
-  // What was changed on two computers keeps nothing else back.
-  const isStopped = snapshot.failures.some(({ retrying, reason }) => !retrying && reason !== 'conflict')
-  if (isStopped || !snapshot.syncActive) return 'needs-attention'
+  if (snapshot.failures.some(isStopping) || !snapshot.syncActive) return 'needs-attention'
   if (snapshot.state === 'attention') return 'enabled'
   if (snapshot.state === 'checked') return 'enabled'
   return snapshot.failures.length > 0 ? 'retrying' : 'syncing'
@@ -88,6 +91,7 @@ export function useCloudSyncNudge(): CloudSyncNudge {
   return {
     isVisible: owner !== undefined && (isFollowed || isInvited),
     stage,
+    failure: (snapshot?.failures.find(isStopping) ?? snapshot?.failures[0])?.reason,
     facts,
     enable,
     dismiss: () => void patch({ cloudSyncNudgeDismissedAt: Date.now() }),

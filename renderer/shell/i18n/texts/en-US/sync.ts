@@ -3,7 +3,6 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'Hide',
   'sync.feedback.preparing': 'Preparing the first sync. You can keep writing.',
-  'sync.feedback.retrying': 'The cloud is out of reach. Sync will try again by itself.',
   'sync.feedback.recovered': 'Connected again. Catching up…',
   'sync.feedback.complete': 'Everything is synced.',
   'sync.feedback.recoveredComplete': 'Connected again. Everything is synced.',

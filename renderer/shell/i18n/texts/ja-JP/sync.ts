@@ -3,7 +3,6 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'たたむ',
   'sync.feedback.preparing': '最初の同期を準備しています。そのまま書き続けられます。',
-  'sync.feedback.retrying': 'クラウドに接続できません。自動でやり直します。',
   'sync.feedback.recovered': '接続が戻りました。続きを同期しています。',
   'sync.feedback.complete': 'すべて同期済みです。',
   'sync.feedback.recoveredComplete': '接続が戻り、すべて同期済みです。',

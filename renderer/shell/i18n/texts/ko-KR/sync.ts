@@ -3,7 +3,6 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': '접기',
   'sync.feedback.preparing': '첫 동기화를 준비하고 있습니다. 계속 쓰셔도 됩니다.',
-  'sync.feedback.retrying': '클라우드에 연결할 수 없습니다. 자동으로 다시 시도합니다.',
   'sync.feedback.recovered': '다시 연결되었습니다. 밀린 내용을 동기화하고 있습니다.',
   'sync.feedback.complete': '모두 동기화되었습니다.',
   'sync.feedback.recoveredComplete': '다시 연결되어 모두 동기화되었습니다.',

@@ -3,7 +3,6 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'ย่อ',
   'sync.feedback.preparing': 'กำลังเตรียมการซิงค์ครั้งแรก คุณเขียนต่อได้เลย',
-  'sync.feedback.retrying': 'เชื่อมต่อคลาวด์ไม่ได้ ระบบจะลองใหม่เอง',
   'sync.feedback.recovered': 'เชื่อมต่อได้แล้ว กำลังซิงค์ส่วนที่ค้างอยู่',
   'sync.feedback.complete': 'ซิงค์ครบแล้ว',
   'sync.feedback.recoveredComplete': 'เชื่อมต่อได้แล้ว และซิงค์ครบแล้ว',

@@ -3,7 +3,6 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'Thu gọn',
   'sync.feedback.preparing': 'Đang chuẩn bị lần đồng bộ đầu tiên. Bạn cứ viết tiếp.',
-  'sync.feedback.retrying': 'Không kết nối được với đám mây. Ứng dụng sẽ tự thử lại.',
   'sync.feedback.recovered': 'Đã kết nối lại. Đang đồng bộ phần còn thiếu.',
   'sync.feedback.complete': 'Mọi thứ đã đồng bộ.',
   'sync.feedback.recoveredComplete': 'Đã kết nối lại và mọi thứ đã đồng bộ.',

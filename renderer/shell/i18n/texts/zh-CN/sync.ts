@@ -1,7 +1,6 @@
 export const sync = {
   'sync.collapse': '收起',
   'sync.feedback.preparing': '正在准备第一次同步。可以接着写。',
-  'sync.feedback.retrying': '连不上云端，会自己再试。',
   'sync.feedback.recovered': '又连上了，正在补齐。',
   'sync.feedback.complete': '都已同步。',
   'sync.feedback.recoveredComplete': '又连上了，都已同步。',

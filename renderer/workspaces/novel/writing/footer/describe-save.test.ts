@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StorageTrouble } from '../../../../../shared/requests/index.ts'
+import type { ChapterSyncStatus } from '../../../../../shared/sync/chapter-sync-status.ts'
 import type { SaveState } from '../../../../editor/index.ts'
 import type { Translate } from '../../../../shell/index.ts'
 import { describeSave, describeSync } from './describe-save.ts'
@@ -41,15 +42,16 @@ const ON = {
   lastSyncedAt: SAVED_AT,
 }
 
-test.each([
+test.each<[Partial<ChapterSyncStatus> | null, string]>([
   [{}, 'success editor.footer.cloudSyncedAt 21:07'],
-  [{ lastSyncedAt: null }, 'success editor.footer.cloudSynced'],
+  [{ lastSyncedAt: null }, 'neutral editor.footer.cloudReady'],
   [{ pendingPushCount: 2 }, 'working sync.health.working'],
-  [{ pendingPushCount: 2, syncFailure: failure }, 'warning editor.footer.cloudNotSynced'],
-  [{ syncFailure: failure }, 'success editor.footer.cloudSyncedAt 21:07'],
-  [{ loggedIn: false, pendingPushCount: 2 }, 'neutral editor.footer.cloudSignedOut'],
+  [{ pendingPushCount: 2, syncFailure: failure }, 'warning editor.footer.cloudFailure.network'],
+  [{ syncFailure: { ...failure, failure: 'permission' } }, 'error editor.footer.cloudFailure.permission'],
+  [{ syncFailure: failure, loggedIn: false }, 'neutral editor.footer.cloudSignedOut'],
   [{ cloudSyncEnabled: false, loggedIn: false }, 'neutral editor.footer.cloudDisabled'],
+  [null, 'neutral sync.health.state.unconfirmed'],
 ])('of the cloud the footer says with %j: %s', (part, expected) => {
-  const { tone, text } = describeSync({ ...ON, ...part }, keyAndValues, 'en-US')
+  const { tone, text } = describeSync(part && { ...ON, ...part }, keyAndValues, 'en-US')
   expect(`${tone} ${text}`).toBe(expected)
 })

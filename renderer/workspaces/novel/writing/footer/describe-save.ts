@@ -1,4 +1,4 @@
-import type { ChapterSyncStatus } from '../../../../../shared/sync/chapter-sync-status.ts'
+import type { ChapterSyncStatus, SyncFailureKind } from '../../../../../shared/sync/chapter-sync-status.ts'
 import type { Saving } from '../../../../editor/index.ts'
 import type { Language, StatusTone, Translate } from '../../../../shell/index.ts'
 
@@ -45,20 +45,34 @@ type CloudStatus = Pick<
   'cloudSyncEnabled' | 'loggedIn' | 'syncFailure' | 'pendingPushCount' | 'lastSyncedAt'
 >
 
-/** "Synced" means that the cloud has all that was written here, and this computer all that others wrote. */
-export function describeSync(
-  { cloudSyncEnabled, loggedIn, syncFailure, pendingPushCount, lastSyncedAt }: CloudStatus,
-  t: Translate,
-  lang: Language,
-): { tone: StatusTone; text: string } {
-  if (!cloudSyncEnabled) return { tone: 'neutral', text: t('editor.footer.cloudDisabled') }
-  if (!loggedIn) return { tone: 'neutral', text: t('editor.footer.cloudSignedOut') }
-  // What goes wrong elsewhere is none of this chapter's business while it owes nothing.
-  if (pendingPushCount > 0)
-    return syncFailure
-      ? { tone: 'warning', text: t('editor.footer.cloudNotSynced') }
-      : { tone: 'working', text: t('sync.health.working') }
-  if (lastSyncedAt === null) return { tone: 'success', text: t('editor.footer.cloudSynced') }
+/** The cloud takes nothing more of it until its author does something. */
+const REFUSALS: readonly SyncFailureKind[] = ['payload-limit', 'invalid', 'permission']
+
+interface SyncLine {
+  tone: StatusTone
+  text: string
+  /** Nothing is sent at all. */
+  isOff?: boolean
+}
+
+/**
+ * "Synced" means that the cloud has all that was written here, and this computer all that others wrote. Whatever has failed
+ * leaves that open.
+ */
+export function describeSync(status: CloudStatus | null, t: Translate, lang: Language): SyncLine {
+  if (!status) return { tone: 'neutral', text: t('sync.health.state.unconfirmed') }
+  const { cloudSyncEnabled, loggedIn, syncFailure, pendingPushCount, lastSyncedAt } = status
+  if (!cloudSyncEnabled) return { tone: 'neutral', text: t('editor.footer.cloudDisabled'), isOff: true }
+  if (!loggedIn) return { tone: 'neutral', text: t('editor.footer.cloudSignedOut'), isOff: true }
+  if (syncFailure) {
+    const { failure } = syncFailure
+    return {
+      tone: REFUSALS.includes(failure) ? 'error' : 'warning',
+      text: t(`editor.footer.cloudFailure.${failure}`),
+    }
+  }
+  if (pendingPushCount > 0) return { tone: 'working', text: t('sync.health.working') }
+  if (lastSyncedAt === null) return { tone: 'neutral', text: t('editor.footer.cloudReady') }
   return {
     tone: 'success',
     text: t('editor.footer.cloudSyncedAt', { time: clockTime(lastSyncedAt, lang) }),

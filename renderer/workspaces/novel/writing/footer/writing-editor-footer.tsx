@@ -1,7 +1,6 @@
-import { Check, CloudAlert, CloudCheck, CloudOff } from 'lucide-react'
+import { Check, CircleAlert, Cloud, CloudCheck, CloudOff, TriangleAlert } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { manuscriptCountsWords, type ProjectLanguage } from '../../../../../shared/novel/index.ts'
-import type { ChapterSyncStatus } from '../../../../../shared/sync/chapter-sync-status.ts'
 import type { Saving, ValueStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
 import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
@@ -37,6 +36,7 @@ export function WritingEditorFooter({
   const today = useDraftedToday(projectId, chapterId, count, saved.lastLocalSaveAt)
   const inWords = manuscriptCountsWords(language)
   const save = describeSave(saved, t, lang)
+  const cloud = describeSync(saved.syncStatus, t, lang)
   const look =
     'flex h-14 items-center border-t border-(--color-border) bg-(--color-background-surface) px-(--prose-margin) text-(length:--text-supporting-size) text-(--color-text-secondary)'
   // Nothing else matters then, and what to do about it takes two lines.
@@ -51,7 +51,11 @@ export function WritingEditorFooter({
     <footer
       className={cn(
         look,
-        'grid grid-cols-[minmax(min-content,max-content)_minmax(min-content,1fr)] gap-4 whitespace-nowrap tabular-nums',
+        'grid gap-4 whitespace-nowrap tabular-nums',
+        // How long the chapter is goes before how it is saved, unless something is wrong there.
+        cloud.tone === 'warning' || cloud.tone === 'error'
+          ? 'grid-cols-[minmax(min-content,1fr)_minmax(min-content,max-content)]'
+          : 'grid-cols-[minmax(min-content,max-content)_minmax(min-content,1fr)]',
       )}
     >
       <div className={ONE_LINE}>
@@ -78,21 +82,29 @@ export function WritingEditorFooter({
           {save.tone === 'success' && <Icon icon={Check} size="sm" />}
           {save.text}
         </span>
-        {saved.syncStatus && <CloudLine status={saved.syncStatus} />}
+        <CloudLine {...cloud} />
         <span>{t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}</span>
       </div>
     </footer>
   )
 }
 
-const CLOUDS = { neutral: CloudOff, success: CloudCheck, warning: CloudAlert, error: CloudAlert }
+const SIGNS = { neutral: Cloud, success: CloudCheck, warning: TriangleAlert, error: CircleAlert }
 
-function CloudLine({ status }: { status: ChapterSyncStatus }) {
-  const { t, lang } = useTranslation()
-  const { tone, text } = describeSync(status, t, lang)
+function CloudLine({ tone, text, isOff }: ReturnType<typeof describeSync>) {
   return (
-    <span className={cn('flex items-center gap-1.5', tone === 'warning' && 'text-(--color-text-warning)')}>
-      {tone === 'working' ? <Spinner size="sm" shade="subtle" /> : <Icon icon={CLOUDS[tone]} size="sm" />}
+    <span
+      className={cn(
+        'flex items-center gap-1.5',
+        tone === 'warning' && 'text-(--color-text-warning)',
+        tone === 'error' && 'text-(--color-text-error)',
+      )}
+    >
+      {tone === 'working' ? (
+        <Spinner size="sm" shade="subtle" />
+      ) : (
+        <Icon icon={isOff ? CloudOff : SIGNS[tone]} size="sm" />
+      )}
       {text}
     </span>
   )
