@@ -3,14 +3,19 @@ import * as Y from 'yjs'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import { bodyOf } from '../../shared/document/index.ts'
 import {
+  captureVolumeRecovery,
   connectNovelPorts,
   createChapter,
   createProject,
   deleteChaptersInTransaction,
+  deleteOutlineNode,
   deleteProject,
   listChapterRecovery,
+  listChapters,
   listDeletedProjects,
   listProjects,
+  listVolumeRecovery,
+  previewChapterRecovery,
   purgeExpiredNovels,
   purgeProject,
   restoreChapterRecovery,
@@ -222,6 +227,49 @@ test('what is deleted while sync is off comes back with it, and nobody else lose
   }
 })
 
+test('a chapter that comes back with its whole novel has its words, and the next deletion keeps the later ones', async () => {
+  const deleteVolume = (volumeId: string) =>
+    desk.do((db) => {
+      captureVolumeRecovery(db, volumeId)
+      deleteChaptersInTransaction(db, [chapterId])
+      deleteOutlineNode(db, volumeId)
+    })
+  const volumeId = desk.db.read((db) => listChapters(db, projectId))[0]!.volumeId!
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  await desk.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await deleteVolume(volumeId)
+  await deleteForGood(desk)
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await sync(desk, desk, train)
+  for (const computer of [desk, train])
+    expect(await computer.read(chapterId)).toMatch(/^\s*The lamp answered\.\s+Nobody had asked\.\s*$/)
+  // Nobody waits any longer for the first deletion.
+  const late = { ...systemEnv, now: () => Date.now() + 120_000 }
+  expect(desk.db.read((db) => listLateCloudDeletions(db, late))).toEqual([])
+
+  await desk.edit(chapterId, (editor) => editor.write('She stayed.'))
+  await desk.do((db) => updateChapter(db, { id: chapterId, title: 'The lamp' }))
+  await deleteVolume(volumeId)
+  const [copy] = desk.db.read((db) => listChapterRecovery(db))
+  expect(copy).toMatchObject({ title: 'The lamp' })
+  expect(desk.db.read((db) => previewChapterRecovery(db, copy!.id))?.plainText).toContain('She stayed.')
+  expect(desk.db.read((db) => listVolumeRecovery(db))).toMatchObject([{ chapterCount: 1, canRestore: true }])
+})
+
+test('who deletes a chapter and then its novel without having read what is in the cloud of it gets it back', async () => {
+  await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await train.syncTexts()
+  // The rows are pulled to a point behind those words, and the texts are not.
+  await desk.syncRows()
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await deleteForGood(desk)
+  await sync(desk, desk, train)
+  for (const computer of [desk, train]) {
+    expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+    expect(await computer.read(chapterId)).toContain('Nobody had asked.')
+  }
+})
+
 test('a deletion whose answer is lost is the same one when it is asked for again', async () => {
   const { cloud: switches } = cloud.backend
   await deleteForGood(desk)
@@ -316,13 +364,17 @@ test('after the cloud has cleaned up, a computer that was away gives up what was
     ['Kept', 'Renamed', 'Plain'].map((title) => createChapter(db, { projectId: other, title }).id),
   )
   await sync(train, desk)
+  const unread = await desk.do((db) => createChapter(db, { projectId: other, title: 'Unread' }).id)
+  await desk.syncRows()
+  await train.syncRows()
   await train.do((db) => {
     db.prepare("UPDATE chapters SET title = 'The lamp' WHERE id = ?").run(renamed)
     recordEntityUpdate(db, 'chapters', renamed!)
+    updateChapter(db, { id: unread, outlineSummary: 'The lamp goes out.' })
     createChapter(db, { projectId: other, title: 'New' })
   })
   await deleteForGood(desk)
-  await desk.do((db) => deleteChaptersInTransaction(db, [renamed!, plain!]))
+  await desk.do((db) => deleteChaptersInTransaction(db, [renamed!, plain!, unread]))
   await sync(desk, desk)
   cloud.backend.cloud.cleanUp(cloud.userId)
 
@@ -336,6 +388,8 @@ test('after the cloud has cleaned up, a computer that was away gives up what was
   }
   expect(train.db.read((db) => listChapterRecovery(db)).map(({ title }) => title)).toContain('The lamp')
   expect(kept).toBeDefined()
+  const replaced = train.db.read((db) => listSyncRecovery(db).map(({ title }) => title))
+  expect(replaced).toContain('Unread')
 })
 
 test('a clean-up that seems to have taken every novel is not believed before the next day', async () => {
@@ -470,6 +524,29 @@ test('who brings novels back from the cloud loses none that was deleted elsewher
   await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
   await train.syncRows()
   expect(titles(train)).toEqual({ shelf: ['Ebb'], bin: [] })
+})
+
+test('who brings novels back from the cloud also gets those whose deletion has not reached it', async () => {
+  await deleteForGood(desk)
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  await restoreRows(desk.session, desk)
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await sync(desk, train)
+  for (const computer of [desk, train]) {
+    expect(titles(computer)).toEqual({ shelf: ['Tides'], bin: [] })
+    expect((await computer.read(chapterId)).trim()).toBe('The lamp answered.')
+  }
+})
+
+test('who brings novels back from the cloud keeps what lies in the trash here and was deleted for good elsewhere', async () => {
+  await train.do((db) => {
+    patchAppPreferences(db, { cloudSyncEnabled: false })
+    deleteProject(db, projectId)
+  })
+  await deleteForGood(desk)
+  await sync(desk)
+  await restoreRows(train.session, train)
+  expect(titles(train)).toEqual({ shelf: [], bin: ['Tides'] })
 })
 
 test('a novel stays in the trash for 30 days from when pages of it came from elsewhere', async () => {

@@ -22,6 +22,7 @@ export { journalFinishedBody, purgeChapterYjsLocal, writeCheckpoint } from './jo
 export {
   appendJournal,
   hasUnfoldedJournal,
+  isLiveChapter,
   listChaptersWithUnfoldedJournal,
   listPushPending,
   listReplayJournal,

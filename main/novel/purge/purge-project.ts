@@ -9,7 +9,7 @@ import {
   warnErrorMetadata,
   warnMetadata,
 } from '../../runtime/index.ts'
-import { enqueueProjectDeletion, forgetProjectRows } from '../../sync/outbox/index.ts'
+import { enqueueProjectDeletion, forgetMediaUpload, forgetProjectRows } from '../../sync/outbox/index.ts'
 import { planPointerReclamation, reclaimLocalMediaIfUnreferenced } from '../covers/index.ts'
 import { getChapterDurability, signalChapterTombstone } from '../documents/index.ts'
 import { requireProjectId } from '../given-values.ts'
@@ -153,11 +153,12 @@ function deleteEverything(connection: Connection, noted: UnfinishedPurge, env: E
   if (readProject(connection, projectId)?.isGone === 0) enqueueProjectDeletion(connection, projectId, env)
   // Before the pictures are counted: an asset that another novel uses takes its own along.
   preserveSharedProjectAssets(connection, projectId, env)
-  const { localPointers } = planPointerReclamation(
+  const { localPointers, storageKeys } = planPointerReclamation(
     connection,
     listCoverPointers(connection, projectId),
     projectId,
   )
+  for (const storageKey of storageKeys) forgetMediaUpload(connection, storageKey)
   forgetProjectRows(connection, projectId)
   novelPorts.purgePitchBriefsForProject(connection, projectId)
   // Another window may still show one of the chapters.

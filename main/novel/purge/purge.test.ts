@@ -3,15 +3,15 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { mediaUrl } from '../../../shared/media/index.ts'
+import { mediaUrl, objectUrl } from '../../../shared/media/index.ts'
 import {
   accountRuntime,
   configureDataProfile,
   LocalDatabase,
   selectAccountDataPaths,
 } from '../../runtime/index.ts'
-import { patchAppPreferences } from '../../shell/index.ts'
-import { bindVaultOwner } from '../../sync/outbox/index.ts'
+import { type MediaObjectKey, patchAppPreferences } from '../../shell/index.ts'
+import { bindVaultOwner, enqueueMediaUpload } from '../../sync/outbox/index.ts'
 import { createChapter } from '../chapters/index.ts'
 import { disposeChapterDocumentServices, setChapterTombstoneHandler } from '../documents/index.ts'
 import { connectNovelPorts } from '../ports.ts'
@@ -61,9 +61,13 @@ test('a purged novel leaves only what others use, and the word to the cloud', as
     updateProjectCover(connection, id, cover)
     return createChapter(connection, { projectId: id }).id
   })
+  // Nobody has sent it yet.
+  const picture: MediaObjectKey = `images/anna/${'a'.repeat(64)}.png`
+  const about = { ext: 'png', contentHash: 'a'.repeat(64), sizeBytes: 1, contentType: 'image/png' }
+  database.read((db) => enqueueMediaUpload(db, { storageKey: picture, cachePath: '', ...about }))
   write(`
     INSERT INTO assets (id, project_id, type, name, cover_image, created_at, updated_at) VALUES
-      ('wreck', '${id}', 'event', '', '${mediaUrl('asset', 'wreck/images/a.png')}', 0, 0), ('rope', '${id}', 'item', '', '', 0, 0);
+      ('wreck', '${id}', 'event', '', '${mediaUrl('asset', 'wreck/images/a.png')}', 0, 0), ('rope', '${id}', 'item', '', '${objectUrl(picture)}', 0, 0);
     INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES ('wreck', '${chapterId}', 0, 0);
     INSERT INTO project_assets (project_id, asset_id, created_at, updated_at)
       SELECT id, 'wreck', 0, 0 FROM projects;
@@ -98,6 +102,7 @@ test('a purged novel leaves only what others use, and the word to the cloud', as
     sql('SELECT DISTINCT entity_table FROM sync_operations WHERE entity_id IN (?, ?)', id, chapterId),
   ).toEqual([])
   expect(sql('SELECT dedupe_key, display_title FROM cloud_deletion_outbox')).toEqual([[id, 'Tides']])
+  expect(sql('SELECT storage_key FROM media_upload_queue')).toEqual([])
   expect(await purgeProject(database, id)).toEqual({ purged: false })
 })
 

@@ -1,5 +1,5 @@
 import { mergeUpdates } from 'yjs'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   createLexicalContentFromPlainText,
   hasUnfoldedJournal,
@@ -39,6 +39,12 @@ interface ChapterRow extends StoredRow {
   yjs_state: Uint8Array | null
 }
 
+/** Whether there is a copy of a deleted chapter, restored or not. */
+export const hasChapterRecovery = (connection: Connection, chapterId: string): boolean =>
+  statement(connection, 'SELECT 1 FROM chapter_recovery_packages WHERE source_chapter_id = ?').get(
+    chapterId,
+  ) !== undefined
+
 /**
  * Keeps a copy of a chapter that is about to be deleted, with every word written since its last checkpoint.
  * Runs in the deletion's own transaction: a chapter that cannot be copied is not deleted. Answers whether there is a copy.
@@ -49,8 +55,7 @@ export function captureChapterRecovery(
   reason: RecoveryReason,
   env: Env = systemEnv,
 ): boolean {
-  const known = connection.prepare('SELECT 1 FROM chapter_recovery_packages WHERE source_chapter_id = ?')
-  if (known.get(chapterId)) return true
+  if (hasChapterRecovery(connection, chapterId)) return true
   const row = connection
     .prepare('SELECT * FROM chapters WHERE id = ? AND deleted_at IS NULL')
     .get(chapterId) as ChapterRow | undefined

@@ -3,6 +3,7 @@ export {
   addToChapterRecovery,
   captureChapterRecovery,
   type ChapterRecoveryPackage,
+  hasChapterRecovery,
   reviveChapter,
 } from './capture.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
@@ -18,6 +19,7 @@ export {
   listVolumeRecovery,
   presentAssetId,
   presentChapterId,
+  previewChapterRecovery,
   purgeChapterRecovery,
   sweepExpiredChapterRecovery,
 } from './packages.ts'

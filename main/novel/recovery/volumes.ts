@@ -1,4 +1,4 @@
-import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/place.ts'
 import type { StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
@@ -170,9 +170,10 @@ export function leaveVolumeCopy(connection: Connection, chapterId: string): void
 
 /** The volume lives on, and its chapters come back to it one by one. */
 export function reviveVolume(connection: Connection, volumeId: string): void {
-  connection
-    .prepare('DELETE FROM volume_recovery_packages WHERE source_volume_id = ? AND restored_volume_id IS NULL')
-    .run(volumeId)
+  statement(
+    connection,
+    'DELETE FROM volume_recovery_packages WHERE source_volume_id = ? AND restored_volume_id IS NULL',
+  ).run(volumeId)
 }
 
 /** The copy of the volume that was deleted together with a chapter; `chapter` is an expression for the chapter's id. */

@@ -66,6 +66,27 @@ function readKnownTexts(connection: Connection, chapterIds: readonly string[]): 
   }
 }
 
+/** Of a novel. What was known of chapters that were deleted just before it stands with their own deletions. */
+function readKnownTextsOf(connection: Connection, projectId: string): KnownTexts {
+  const chapterIds = connection
+    .prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
+    .pluck()
+    .all(projectId) as string[]
+  const deleted = connection
+    .prepare(
+      `SELECT payload_json FROM cloud_deletion_outbox
+       WHERE kind = 'chapter' AND cloud_stage <> 'complete' AND payload_json ->> 'projectId' = ?`,
+    )
+    .pluck()
+    .all(projectId) as string[]
+  const known = deleted.map((payload) => JSON.parse(payload) as Partial<KnownTexts>)
+  const live = readKnownTexts(connection, chapterIds)
+  return {
+    textCursors: Object.assign(live.textCursors, ...known.map(({ textCursors }) => textCursors)),
+    ownUpdateIds: [...live.ownUpdateIds, ...known.flatMap(({ ownUpdateIds = [] }) => ownUpdateIds)],
+  }
+}
+
 /**
  * Queues the deletion of a novel in the cloud, in the write that deletes it here for good. While sync is off that concerns
  * this computer alone: whoever stops syncing an old one and empties its trash wants the novels elsewhere. Once sync is on
@@ -83,11 +104,7 @@ export function enqueueProjectDeletion(
     return
   }
   const title = statement(connection, 'SELECT title FROM projects WHERE id = ?').pluck().get(projectId)
-  const chapterIds = connection
-    .prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
-    .pluck()
-    .all(projectId) as string[]
-  const known = { knownCursor: readSeenCursor(connection), texts: readKnownTexts(connection, chapterIds) }
+  const known = { knownCursor: readSeenCursor(connection), texts: readKnownTextsOf(connection, projectId) }
   enqueueContentDeletion(
     connection,
     owner,
@@ -229,6 +246,16 @@ export function findPurgeStage(connection: Connection, projectId: string): strin
 /** What was deleted lives on elsewhere. */
 export function forgetCloudDeletion(connection: Connection, kind: DeletedKind, id: string): void {
   statement(connection, 'DELETE FROM cloud_deletion_outbox WHERE kind = ? AND dedupe_key = ?').run(kind, id)
+}
+
+/** Whoever wants all that is in the cloud wants these novels, too: it has not heard yet that they were deleted. */
+export function callOffProjectDeletions(connection: Connection, owner: string): void {
+  const { changes } = connection
+    .prepare(
+      "DELETE FROM cloud_deletion_outbox WHERE owner_user_id = ? AND kind = 'project' AND cloud_stage = 'queued'",
+    )
+    .run(owner)
+  if (changes > 0) readFeedAnew(connection)
 }
 
 /** In another dataset no cursor holds: whatever others have written there is wanted. */

@@ -189,23 +189,6 @@ export function countDeadOperations(connection: Connection): number {
     .get() as number
 }
 
-/**
- * Forgets local changes that a remote deletion has overtaken. A queued restore survives, since it is meant
- * to overcome just that; dead rows stay for inspection.
- */
-export function deletePendingOperationsForEntity(
-  connection: Connection,
-  entityTable: EntityTable,
-  entityId: string,
-): number {
-  return connection
-    .prepare(
-      `DELETE FROM sync_operations WHERE entity_table = ? AND entity_id = ? AND dead_at IS NULL
-         AND operation_type <> 'restore'`,
-    )
-    .run(entityTable, entityId).changes
-}
-
 /** Forgets an entity altogether, where no device needs to hear of its changes any more. */
 export function forgetEntityOperations(
   connection: Connection,

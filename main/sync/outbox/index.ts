@@ -7,6 +7,7 @@ export {
   upsertSyncCursor,
 } from './cursors.ts'
 export {
+  callOffProjectDeletions,
   CLOUD_DELETION_STAGES,
   type CloudDeletion,
   type CloudDeletionReceipt,
@@ -31,7 +32,6 @@ export {
   coveredOperationIds,
   deferOperations,
   deleteOperations,
-  deletePendingOperationsForEntity,
   dropSupersededOperations,
   dueOperationQuery,
   findNewestOperation,

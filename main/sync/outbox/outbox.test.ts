@@ -6,7 +6,6 @@ import {
   computeSyncContentHash,
   coveredOperationIds,
   deferOperations,
-  deletePendingOperationsForEntity,
   dropSupersededOperations,
   dueOperationQuery,
   type EntityPayload,
@@ -163,15 +162,6 @@ test('a push finds its rows in their order, however long the outbox is', () => {
     detail: string
   }[]
   expect(steps.map(({ detail }) => detail).join('\n')).not.toMatch(/TEMP B-TREE|SCAN newer/)
-})
-
-test('a remote deletion drops local changes, but neither a restore nor what is dead', () => {
-  recordEntityCreate(connection, 'user_memories', 'm1', env)
-  markOperationsDead(connection, [due()[0]!.id], now, 'rejected')
-  recordEntityUpdate(connection, 'user_memories', 'm1', env)
-  recordEntityRestore(connection, 'user_memories', 'm1', env)
-  expect(deletePendingOperationsForEntity(connection, 'user_memories', 'm1')).toBe(1)
-  expect(outbox().map((row) => (row as unknown[])[1])).toEqual(['create', 'restore'])
 })
 
 test('a chapter outside any volume sends no plan, and no chapter sends its body', () => {

@@ -2,7 +2,13 @@ import { mendChapterOrder } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
-import { hasDueCloudDeletions, hasDueMetadataOperations, owesPlaces, readFeedAnew } from '../outbox/index.ts'
+import {
+  callOffProjectDeletions,
+  hasDueCloudDeletions,
+  hasDueMetadataOperations,
+  owesPlaces,
+  readFeedAnew,
+} from '../outbox/index.ts'
 import { beginRun } from '../runs/begin-run.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
@@ -89,6 +95,10 @@ async function exchange(sync: RowSync): Promise<void> {
  */
 export async function restoreRows(session: CloudSyncSession, parts: CycleParts): Promise<void> {
   const sync: RowSync = { ...(await openRowSync(session, parts)), takesNothingAway: true }
+  await sync.db.writeTransaction((connection) => {
+    session.assertCurrent()
+    callOffProjectDeletions(connection, session.userId)
+  })
   for (let isWhole = false; !isWhole;) {
     session.assertCurrent()
     const budget = createSyncWorkBudget({}, sync.env)

@@ -1,4 +1,4 @@
-import { purgeProject } from '../../novel/index.ts'
+import { isLiveChapter, purgeProject } from '../../novel/index.ts'
 import { warnErrorMetadata } from '../../runtime/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import {
@@ -35,7 +35,8 @@ async function deleteOne(sync: RowSync, deletion: CloudDeletion): Promise<void> 
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       if (!receipt.isKept) recordCloudDeletionReceipt(connection, deletion.id, receipt, env.now())
-      else if (deletion.kind === 'project') forgetCloudDeletion(connection, 'project', deletion.targetId)
+      else if (deletion.kind === 'project' || isLiveChapter(connection, deletion.targetId))
+        forgetCloudDeletion(connection, deletion.kind, deletion.targetId)
       // Others have written in the chapter. Its copy in the trash gets their words first.
       else postponeCloudDeletion(connection, deletion.id, env.now())
       // It lives on elsewhere, or has left something to another novel, and all of that was passed over here.

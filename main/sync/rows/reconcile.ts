@@ -1,3 +1,4 @@
+import { captureChapterRecovery } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import {
   classifyAbsentEntity,
@@ -169,7 +170,10 @@ function settleAbsentRow(
   // As far as anybody knows it was never there. One that was on its way when the line broke may live on here alone.
   const wasThere = readKnownCopy(connection, owner, table, localId).confirmedVersion > 0
   if (!wasThere && !(isLive && hasDeletedParent(connection, table, payload))) return
-  if (isLive && verdict !== 'hide-unchanged' && table !== 'chapters')
+  // A chapter whose text has never come leaves no copy in the trash.
+  const isInTrash = () =>
+    table === 'chapters' && captureChapterRecovery(connection, localId, 'remote-delete', env)
+  if (isLive && verdict !== 'hide-unchanged' && !isInTrash())
     keepForRecovery(connection, { owner, table, localId, payload }, env)
   const version = payload.version as number
   const row = { entityType: table, localId, payload, version, contentHash: null, deleted: true }

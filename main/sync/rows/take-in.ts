@@ -1,6 +1,7 @@
 import {
   captureChapterRecovery,
   forgetCloudTexts,
+  hasChapterRecovery,
   purgeChapterYjsLocal,
   retractChapterOwnedGraph,
   reviveChapter,
@@ -71,13 +72,16 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (theirs.version <= known.confirmedVersion) return false
   const mine = snapshotEntityPayload(connection, table, localId)
   if (!mine && isGoneHere(connection, theirs)) return false
-  if (receiver.takesNothingAway && theirs.deleted && mine?.deleted_at === null) return false
+  // Nor what is in the trash.
+  if (receiver.takesNothingAway && theirs.deleted && mine) return false
 
   const words = wordsDigest(table, theirs.payload)
   recordEntityConfirmation(connection, owner, { ...theirs, words }, generation)
   if (!mine) {
     // Also a deleted one: others may hang on it.
     writeRow(connection, theirs, true, env)
+    // A whole novel may come back in which chapters were deleted before it went.
+    if (!theirs.deleted) callOffDeletion(connection, theirs, env, { isNew: true })
     return true
   }
   const version = mine.version as number
@@ -141,18 +145,31 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
   if (isChapterGoing) captureChapterRecovery(connection, localId, 'remote-delete', env)
   writeRow(connection, theirs, false, env)
-  if (table === 'chapters' && !theirs.deleted && mine.deleted_at !== null) {
-    const chapter = { chapterId: localId, projectId: mine.project_id as string }
-    reviveChapter(connection, chapter, env)
-    forgetCloudDeletion(connection, 'chapter', localId)
-    signalChapterTombstone({ ...chapter, isRevived: true })
-  }
-  if (table === 'outline_nodes' && !theirs.deleted && mine.deleted_at !== null)
-    reviveVolume(connection, localId)
+  if (!theirs.deleted && mine.deleted_at !== null) callOffDeletion(connection, theirs, env)
   if (table === 'projects') markGone(connection, localId, false)
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
   if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)
+}
+
+/**
+ * What was deleted here lives on elsewhere. Its copy in the trash goes, or the next deletion would keep none of what is written
+ * from now on.
+ */
+function callOffDeletion(
+  connection: Connection,
+  { entityType: table, localId, payload }: RemoteRow,
+  env: Env,
+  { isNew = false } = {},
+): void {
+  if (table === 'outline_nodes') reviveVolume(connection, localId)
+  if (table !== 'chapters') return
+  forgetCloudDeletion(connection, 'chapter', localId)
+  // A first sync brings thousands of which nothing was ever here.
+  if (isNew && !hasChapterRecovery(connection, localId)) return
+  const chapter = { chapterId: localId, projectId: payload.project_id as string }
+  reviveChapter(connection, chapter, env)
+  signalChapterTombstone({ ...chapter, isRevived: true })
 }
 
 function removeChapterBody(connection: Connection, chapterId: string, projectId: string, env: Env): void {
