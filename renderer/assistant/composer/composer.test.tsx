@@ -14,7 +14,7 @@ import { unsentImagesKey } from '../unsent-storage.ts'
 import { Composer } from './composer.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
-import { readUnsent } from './unsent.ts'
+import { keepUnsent, readUnsent } from './unsent.ts'
 
 const notes = { id: '1', name: 'notes.txt', path: 'notes.txt', size: 40, isNew: true }
 const voice = vi.hoisted(() => ({
@@ -114,6 +114,16 @@ test('what is said lands in the message, also when its author writes elsewhere o
   unmount()
   chapter.remove()
   expect(serializeComposerParts(readUnsent('v'))).toBe('The tide came. It took')
+})
+
+test('a conversation can be left in the middle of a command', () => {
+  keepUnsent('c', [{ kind: 'text', text: '/dec' }])
+  const { unmount } = render(
+    <AgentRunRegistryContext value={idleRegistry as unknown as AgentRunRegistry}>
+      <Composer sessionId="c" scope={{ scopeType: 'global' }} centered persistDraft={async () => {}} />
+    </AgentRunRegistryContext>,
+  )
+  expect(unmount).not.toThrow()
 })
 
 test('an answer that cannot be stopped goes on, and its author hears of it until it has ended', async () => {

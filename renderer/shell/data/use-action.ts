@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
+import { useLatest } from '../../kit/index.ts'
 import { actionErrorKey, authorFacingText, describeRefusal } from '../errors/describe-error.ts'
 import type { Language } from '../i18n/languages.ts'
 import type { MessageKey, MessageValues } from '../i18n/translate.ts'
@@ -21,23 +22,23 @@ export function useAction<Args extends unknown[], Result>(
   const [pending, setPending] = useState(0)
   const [failure, setFailure] = useState<{ key: MessageKey; values?: MessageValues; text?: string }>()
   const { t, lang } = useTranslation()
-  const latest = useRef({ perform, failureKey })
-  useEffect(() => {
-    latest.current = { perform, failureKey }
-  })
-  const run = useCallback(async (...args: Args) => {
-    setFailure(undefined)
-    setPending((count) => count + 1)
-    try {
-      return await latest.current.perform(...args)
-    } catch (thrown) {
-      const key = actionErrorKey(thrown, latest.current.failureKey)
-      setFailure(describeRefusal(thrown) ?? { key, text: authorFacingText(thrown) })
-      return undefined
-    } finally {
-      setPending((count) => count - 1)
-    }
-  }, [])
+  const latest = useLatest({ perform, failureKey })
+  const run = useCallback(
+    async (...args: Args) => {
+      setFailure(undefined)
+      setPending((count) => count + 1)
+      try {
+        return await latest.current.perform(...args)
+      } catch (thrown) {
+        const key = actionErrorKey(thrown, latest.current.failureKey)
+        setFailure(describeRefusal(thrown) ?? { key, text: authorFacingText(thrown) })
+        return undefined
+      } finally {
+        setPending((count) => count - 1)
+      }
+    },
+    [latest],
+  )
   return {
     run,
     isPending: pending > 0,

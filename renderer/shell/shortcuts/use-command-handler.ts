@@ -1,13 +1,11 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
+import { useLatest } from '../../kit/index.ts'
 import { type CommandRegistration, registerCommand } from './palette-registry.ts'
 import { useKeyboardShortcutsStore } from './shortcuts-store.ts'
 
 /** Runs the command by its key and from the palette, while the caller is mounted and `enabled`. */
 export function useCommandHandler(commandId: string, handler: () => void, enabled = true): void {
-  const latest = useRef(handler)
-  useEffect(() => {
-    latest.current = handler
-  })
+  const latest = useLatest(handler)
   useEffect(() => {
     if (!enabled) return undefined
     const run = () => latest.current()
@@ -18,7 +16,7 @@ export function useCommandHandler(commandId: string, handler: () => void, enable
       unregisterHandler(commandId)
       takeFromPalette()
     }
-  }, [commandId, enabled])
+  }, [commandId, enabled, latest])
 }
 
 /** For the palette alone. The functions must be stable: a new one registers the command anew. */

@@ -55,7 +55,9 @@ export function useOpenQuery() {
   const open = query === 'dismissed' ? undefined : query
 
   const follow: UpdateListener = useEffectEvent(({ editorState, dirtyLeaves, tags }) => {
-    const found = tags.has(HISTORIC_TAG) ? undefined : editorState.read($readQuery)
+    // The editor reports once more when its field leaves the page, and then nothing has a place there.
+    const isShown = editor.getRootElement() !== null
+    const found = isShown && !tags.has(HISTORIC_TAG) ? editorState.read($readQuery) : undefined
     if (!found) {
       // When a composition begins, the caret is nowhere for a moment.
       if (!editor.isComposing()) setQuery(undefined)
