@@ -15,6 +15,7 @@ import {
   countSessionsWithActiveRun,
   deleteRevokedProjectSessions,
   interruptNonTerminalRuns,
+  linkNamedReports,
   listLivingSessionRoots,
   listProjectSessionRoots,
   loadToolGroups,
@@ -76,6 +77,7 @@ connectSkillPorts({ findStylesLeftOut })
 connectTemplatePorts({
   handOverNovel(connection, sessionId, projectId) {
     takeOnNovel(connection, sessionId, projectId)
+    linkNamedReports(connection, sessionId, projectId)
     loadToolGroups(connection, sessionId, ['novel', 'planning'])
   },
 })

@@ -387,6 +387,29 @@ test('a message that points at a deleted report is sent, and says so', async () 
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('was deleted')
 })
 
+test('a novel shows the report that was named on the way to it', async () => {
+  await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  const [made] = talk.database.read(readPersonalReports)
+  talk.references = [{ type: 'research_report', reportId: made!.id, sectionId: 'body', label: 'The Quay' }]
+  await talk.send('A novel like it', { text: ['Where does it play?'] })
+  await talk.settled()
+  talk.references = []
+  const novel = { name: 'create_project', args: { title: 'Tides', genre: 'Mystery' } }
+  await talk.send('In a ferry town', { calls: [novel] }, { text: ['Done.'] })
+  await talk.settled()
+  expect(await talk.decide(true)).toBe('completed')
+  const linked = 'SELECT report_id FROM project_research_reports'
+  expect(talk.database.read((db) => db.prepare(linked).pluck().all())).toEqual([made!.id])
+})
+
 test('a template is made of a report once its author agrees, and goes on after an interruption', async () => {
   const sourceId = await bringBook()
   await talk.send(

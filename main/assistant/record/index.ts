@@ -33,6 +33,7 @@ export {
   parsePlanSet,
   setActivePlanSet,
 } from './plans.ts'
+export { linkNamedReports, linkReports } from './reports-of-novel.ts'
 export { connectRecordPorts, type RealValues, recordPorts, type RunContents } from './ports.ts'
 export { countLeftBehind } from './tool-calls/left-behind.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './runs/run-counts.ts'

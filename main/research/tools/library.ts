@@ -3,8 +3,13 @@ import { REPORT_PLACES, researchReportText, withoutTime } from '../../../shared/
 import { LANGUAGES } from '../../../shared/text/index.ts'
 import { DocumentError, enqueueToolObservation, frozenToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
-import { type LocalDatabase, noteChange, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
+import {
+  linkReports,
+  novelOfSession,
+  readRunTurnContext,
+  type ToolInstance,
+} from '../../assistant/record/index.ts'
+import { type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
 import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 import { researchPorts } from '../ports.ts'
 import { listReportNotes } from '../reports/notes.ts'
@@ -120,7 +125,7 @@ const choose = ({ database }: ToolScope, call: ToolInstance, given: z.infer<type
 
 /** An official report that nobody has opened on this computer comes from the service, and has no notes. */
 async function readItem(scope: ToolScope, item: ReportItem) {
-  const { database, projectId } = scope
+  const { database } = scope
   if (item.origin === 'official' && item.localId === undefined) {
     const { snapshot } = await readOfficial(database, item)
     return { title: item.title, language: item.language, snapshot, notes: [] }
@@ -129,10 +134,13 @@ async function readItem(scope: ToolScope, item: ReportItem) {
   const kept = database.read((connection) => ({
     report: getResearchReport(connection, localId),
     notes: listReportNotes(connection, localId),
+    novelId: novelOfSession(connection, scope),
   }))
   if (!kept.report) throw new DocumentError('REPORT_UNAVAILABLE', 'The author has deleted this report.')
-  if (projectId) await noteUse(scope, projectId, localId)
-  return { ...kept.report, notes: kept.notes }
+  const { report, notes, novelId } = kept
+  if (novelId)
+    await enqueueToolObservation(scope, (connection) => linkReports(connection, novelId, [localId]))
+  return { ...report, notes }
 }
 
 async function readOfficial(
@@ -154,16 +162,3 @@ const isPointedAt = ({ database, runId }: ToolScope, reportId: string): boolean 
   const references = runId && database.read((db) => readRunTurnContext(db, runId)?.references)
   return (references || []).some((one) => one.type === 'research_report' && one.reportId === reportId)
 }
-
-/** The novel shows which reports it has drawn on. */
-const noteUse = (scope: ToolScope, projectId: string, reportId: string) =>
-  enqueueToolObservation(scope, (connection) => {
-    const { changes } = connection
-      .prepare(
-        `INSERT INTO project_research_reports (project_id, report_id, created_at)
-         SELECT p.id, r.id, @now FROM projects p, research_reports r
-         WHERE p.id = @projectId AND p.deleted_at IS NULL AND r.id = @reportId ON CONFLICT DO NOTHING`,
-      )
-      .run({ projectId, reportId, now: systemEnv.now() })
-    if (changes > 0) noteChange(connection, projectId, 'reports')
-  })

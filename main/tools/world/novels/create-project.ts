@@ -8,6 +8,7 @@ import {
   CREATE_NOVEL,
   findMadeProjectId,
   getActiveAgentCommand,
+  linkNamedReports,
   loadToolGroups,
   setActiveCommandProject,
 } from '../../../assistant/record/index.ts'
@@ -101,6 +102,7 @@ export const createProjectTool = (scope: ToolScope) =>
       const { id } = createProject(connection, { title, genre, description, language, estimatedWordCount: 0 })
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
       setActiveCommandProject(connection, scope.sessionId, id)
+      linkNamedReports(connection, scope.sessionId, id)
       noteWrittenOverview(connection, call, id)
       if (style) takeOnSkill(connection, id, style.id)
       loadToolGroups(connection, scope.sessionId, ['novel', 'planning'])
