@@ -71,6 +71,7 @@ export interface ResearchCatalogItem {
   label: string
   /** Of a book the number of its chapters, of a report the book that it is about. */
   description: string
+  createdAt: number
   reference: AiAgentTaskReference
 }
 
@@ -78,7 +79,8 @@ export interface ResearchCatalogItem {
 export interface ReferenceDeletionImpact {
   sourceId: string
   revisions: { id: string; title: string; bookAuthor: string }[]
-  tasks: { id: string; status: string }[]
+  /** By the titles of the conversations that write them; they go in any case. */
+  unfinished: { id: string; title: string }[]
   /** These may stay. */
   reports: { id: string; title: string }[]
   /** What the author has written beside those reports; it goes with them. */

@@ -109,6 +109,7 @@ test('a book that is read is deleted: its run ends, its conversation and its rep
     db.prepare("INSERT INTO report_notes VALUES ('n', ?, 'plot', 0, 3, 'One', 'Why?', 0, 0)").run(reportId),
   )
   expect(database.read((db) => referenceDeleteImpact(db, sourceId))).toMatchObject({
+    unfinished: [{ title: 'Read it' }],
     reports: [{ title: 'Why it holds' }],
     notes: [{ id: 'n' }],
     pending: false,

@@ -26,9 +26,11 @@ export function referenceDeleteImpact(
       `SELECT id, title, book_author AS bookAuthor FROM reference_source_revisions WHERE source_id = @sourceId
        ORDER BY created_at, id`,
     ) as ReferenceDeletionImpact['revisions'],
-    tasks: all(
-      `SELECT id, status FROM deconstruction_tasks WHERE id IN (${TASKS})`,
-    ) as ReferenceDeletionImpact['tasks'],
+    unfinished: all(
+      `SELECT t.id, s.title FROM deconstruction_tasks t JOIN research_run_owners o ON o.task_id = t.id
+         JOIN ai_assistant_sessions s ON s.id = o.session_id
+       WHERE t.id IN (${TASKS}) AND t.deleted_at IS NULL AND t.report_revision_id IS NULL AND t.template_id IS NULL`,
+    ) as ReferenceDeletionImpact['unfinished'],
     reports: all(
       `SELECT id, title FROM research_reports WHERE id IN (${REPORTS})`,
     ) as ReferenceDeletionImpact['reports'],

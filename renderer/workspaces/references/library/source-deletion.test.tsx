@@ -30,7 +30,7 @@ test.each([
   api.getReferenceDeleteImpact.mockResolvedValue({
     sourceId: 's',
     revisions: [],
-    tasks: [],
+    unfinished: [{ id: 't', title: 'Ferries at night' }],
     reports: [{ id: 'r', title: 'Why it holds' }],
     notes: [{ id: 'stored' }, { id: 'unchanged' }],
     templates: [],
@@ -43,6 +43,7 @@ test.each([
   const box = await screen.findByRole('checkbox')
   const told = () => screen.queryByText('Your notes on it go, too: 3.') !== null
   expect(told()).toBe(false)
+  screen.getByText('Ferries at night')
   if (withReports) fireEvent.click(box)
   expect(told()).toBe(withReports)
   expect(screen.queryByText('Why it holds') !== null).toBe(!withReports)

@@ -44,16 +44,8 @@ export function SourceDeletion({ source: { id: sourceId, title }, onDone, onCanc
       onConfirm={() => void deletion.run()}
       onCancel={onCancel}
     >
-      {kept.length > 0 && (
-        <details>
-          <summary>{t('researchDelete.retained', { count: kept.length })}</summary>
-          <ul className="mt-1 max-h-40 overflow-y-auto text-(--color-text-secondary)">
-            {kept.map((made) => (
-              <li key={made.id}>{made.title}</li>
-            ))}
-          </ul>
-        </details>
-      )}
+      <Titles labelKey="researchDelete.unfinished" of={impact?.unfinished ?? []} />
+      <Titles labelKey="researchDelete.retained" of={kept} />
       {impact && impact.reports.length > 0 && (
         <CheckboxInput
           label={t('researchDelete.withReports', { count: impact.reports.length })}
@@ -66,6 +58,26 @@ export function SourceDeletion({ source: { id: sourceId, title }, onDone, onCanc
         <p role="status">{t('researchDelete.notes', { count: noteCount })}</p>
       )}
     </ConfirmDialog>
+  )
+}
+
+interface TitlesProps {
+  labelKey: 'researchDelete.unfinished' | 'researchDelete.retained'
+  of: readonly { id: string; title: string }[]
+}
+
+function Titles({ labelKey, of: named }: TitlesProps) {
+  const { t } = useTranslation()
+  if (named.length === 0) return null
+  return (
+    <details>
+      <summary>{t(labelKey, { count: named.length })}</summary>
+      <ul className="mt-1 max-h-40 overflow-y-auto text-(--color-text-secondary)">
+        {named.map(({ id, title }) => (
+          <li key={id}>{title}</li>
+        ))}
+      </ul>
+    </details>
   )
 }
 

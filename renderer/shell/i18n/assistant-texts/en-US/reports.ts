@@ -144,6 +144,7 @@ export const reports = {
   'deconstruction.message.source': 'Source: {url}',
   'researchDelete.sourceTitle': 'Delete “{title}”?',
   'researchDelete.sourceHint': 'Conversations that read it will stop, and unfinished reports go with it.',
+  'researchDelete.unfinished': 'Conversations with an unfinished report: {count}',
   'researchDelete.retained': 'What stays: {count}',
   'researchDelete.withReports': 'Delete its reports ({count}), too, with your notes on them',
 } satisfies Record<keyof typeof source, string>

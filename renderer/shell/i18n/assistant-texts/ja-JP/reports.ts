@@ -143,6 +143,7 @@ export const reports = {
   'deconstruction.message.source': '出典：{url}',
   'researchDelete.sourceTitle': '『{title}』を削除しますか？',
   'researchDelete.sourceHint': 'この本を読んでいる会話は止まり、書きかけのレポートも削除されます。',
+  'researchDelete.unfinished': '書きかけのレポートがある会話：{count} 件',
   'researchDelete.retained': '残るもの：{count} 件',
   'researchDelete.withReports': 'レポート（{count} 件）とメモも削除する',
 } satisfies Record<keyof typeof source, string>

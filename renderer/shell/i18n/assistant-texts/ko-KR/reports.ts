@@ -142,6 +142,7 @@ export const reports = {
   'deconstruction.message.source': '출처: {url}',
   'researchDelete.sourceTitle': '「{title}」을(를) 삭제할까요?',
   'researchDelete.sourceHint': '이 책을 읽는 대화가 멈추고, 쓰다 만 보고서도 삭제됩니다.',
+  'researchDelete.unfinished': '쓰다 만 보고서가 있는 대화: {count}개',
   'researchDelete.retained': '남는 것: {count}개',
   'researchDelete.withReports': '보고서({count}개)와 메모도 삭제',
 } satisfies Record<keyof typeof source, string>

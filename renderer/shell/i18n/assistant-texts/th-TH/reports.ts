@@ -140,6 +140,7 @@ export const reports = {
   'deconstruction.message.source': 'แหล่งที่มา: {url}',
   'researchDelete.sourceTitle': 'ลบ “{title}” ไหม',
   'researchDelete.sourceHint': 'การสนทนาที่กำลังอ่านจะหยุด และรายงานที่ยังไม่เสร็จจะถูกลบด้วย',
+  'researchDelete.unfinished': 'การสนทนาที่มีรายงานยังไม่เสร็จ: {count}',
   'researchDelete.retained': 'สิ่งที่ยังอยู่: {count}',
   'researchDelete.withReports': 'ลบรายงาน ({count}) และบันทึกในรายงานด้วย',
 } satisfies Record<keyof typeof source, string>

@@ -144,6 +144,7 @@ export const reports = {
   'deconstruction.message.source': 'Nguồn: {url}',
   'researchDelete.sourceTitle': 'Xóa “{title}”?',
   'researchDelete.sourceHint': 'Các cuộc trò chuyện đang đọc sẽ dừng lại và báo cáo chưa xong cũng bị xóa.',
+  'researchDelete.unfinished': 'Cuộc trò chuyện có báo cáo chưa xong: {count}',
   'researchDelete.retained': 'Phần được giữ lại: {count}',
   'researchDelete.withReports': 'Xóa cả báo cáo ({count}) và ghi chú trên đó',
 } satisfies Record<keyof typeof source, string>

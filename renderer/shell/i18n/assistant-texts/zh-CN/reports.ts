@@ -138,6 +138,7 @@ export const reports = {
   'deconstruction.message.source': '来源：{url}',
   'researchDelete.sourceTitle': '删除《{title}》？',
   'researchDelete.sourceHint': '正在读它的会话会停下来，没有写完的报告也会删除。',
+  'researchDelete.unfinished': '报告没写完的会话：{count} 个',
   'researchDelete.retained': '会留下的：{count} 项',
   'researchDelete.withReports': '也删除它的报告（{count} 份）和上面的笔记',
 }
