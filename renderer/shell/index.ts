@@ -98,7 +98,7 @@ export {
   useNotificationTitle,
 } from './notifications/use-notification-title.ts'
 export { observeSeen, useVisibleNotification } from './notifications/use-visible-notification.ts'
-export { calendarParts, formatFriendlyDate, twoDigits } from './novel/dates.ts'
+export { calendarParts, formatFriendlyDate, formatMoment, twoDigits } from './novel/dates.ts'
 export { describeDay } from './novel/describe-day.ts'
 export { genreOptions } from './novel/genre-options.ts'
 export { displayNetWordCount } from './novel/net-word-count.ts'

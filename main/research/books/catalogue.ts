@@ -34,12 +34,20 @@ const LISTS = {
   source(connection: Connection): Entry[] {
     const rows = connection
       .prepare(
-        `SELECT s.id, r.id AS revisionId, r.title, r.book_author AS author, r.chapter_count AS chapters
+        `SELECT s.id, r.id AS revisionId, r.title, r.book_author AS author, r.chapter_count AS chapters,
+           s.created_at AS createdAt
          FROM reference_sources s JOIN reference_source_revisions r ON r.id = s.latest_revision_id
          WHERE s.deleted_at IS NULL ORDER BY s.created_at DESC, s.id DESC`,
       )
-      .all() as { id: string; revisionId: string; title: string; author: string; chapters: number }[]
-    return rows.map(({ id, revisionId, title, author, chapters }) => {
+      .all() as {
+      id: string
+      revisionId: string
+      title: string
+      author: string
+      chapters: number
+      createdAt: number
+    }[]
+    return rows.map(({ id, revisionId, title, author, chapters, createdAt }) => {
       const label = joined(title, author)
       return {
         id,
@@ -48,6 +56,7 @@ const LISTS = {
           key: `research_source:${revisionId}`,
           label,
           description: String(chapters),
+          createdAt,
           reference: { type: 'research_source', sourceId: id, revisionId, label },
         },
       }
@@ -56,17 +65,18 @@ const LISTS = {
   report(connection: Connection): Entry[] {
     const rows = connection
       .prepare(
-        `SELECT id, title, book_title AS bookTitle, book_author AS author FROM research_reports
+        `SELECT id, title, book_title AS bookTitle, book_author AS author, created_at AS createdAt FROM research_reports
          ORDER BY created_at DESC, id DESC`,
       )
-      .all() as { id: string; title: string; bookTitle: string; author: string }[]
-    return rows.map(({ id, title, bookTitle, author }) => ({
+      .all() as { id: string; title: string; bookTitle: string; author: string; createdAt: number }[]
+    return rows.map(({ id, title, bookTitle, author, createdAt }) => ({
       id,
       text: `${title} ${bookTitle} ${author}`,
       item: {
         key: `research_report:${id}`,
         label: title,
         description: joined(bookTitle, author),
+        createdAt,
         reference: { type: 'research_report', reportId: id, sectionId: 'body', label: title },
       },
     }))

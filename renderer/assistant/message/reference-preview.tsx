@@ -1,11 +1,13 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import { type ChapterSummary, type ProjectRecord } from '../../../shared/novel/index.ts'
+import { withoutTime } from '../../../shared/research/index.ts'
 import { Badge } from '../../kit/index.ts'
 import {
   assetImportanceKeys,
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
+  formatMoment,
   genreOptions,
   lengthKey,
   productGroups,
@@ -28,7 +30,7 @@ interface Preview {
 export function ReferencePreview({ reference }: { reference: AiAgentTaskReference }) {
   const { t, lang } = useTranslation()
   const { value, error, isLoading } = useRead(`preview ${lang} ${JSON.stringify(reference)}`, () =>
-    readPreview(reference, t, (count) => count.toLocaleString(lang)),
+    readPreview(reference, t, lang),
   )
   if (value === undefined && error === undefined) return isLoading ? t('common.loading') : null
   if (!value || error !== undefined)
@@ -61,8 +63,9 @@ type FormatCount = (count: number) => string
 async function readPreview(
   reference: AiAgentTaskReference,
   t: Translate,
-  format: FormatCount,
+  language: string,
 ): Promise<Preview | null> {
+  const format = (count: number) => count.toLocaleString(language)
   switch (reference.type) {
     case 'chapter': {
       const chapter = await quillVane.getChapter({ id: reference.chapterId })
@@ -159,9 +162,9 @@ async function readPreview(
       const report = await quillVane.getDeconstructionReport({ id: reference.reportId })
       return (
         report && {
-          title: report.title,
+          title: withoutTime(report.title),
           badge: { label: t('ai.assistant.composer.refTypeReport') },
-          facts: [report.bookTitle, report.bookAuthor],
+          facts: [report.bookTitle, report.bookAuthor, formatMoment(report.createdAt, language)],
           text: report.snapshot.scope?.limitation,
         }
       )

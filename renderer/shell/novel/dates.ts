@@ -29,6 +29,10 @@ export function formatFriendlyDate(timestamp: number, t: Translate, now: number)
   return year === today.year ? t('dashboard.date.monthDay', { month, day }) : `${year}-${month}-${day}`
 }
 
+/** The day and the minute: what was made of one name on one day is told apart by it. */
+export const formatMoment = (timestamp: number, language: string): string =>
+  new Date(timestamp).toLocaleString(language, { dateStyle: 'medium', timeStyle: 'short' })
+
 /** Counted in one zone, where every day has 24 hours. */
 const dayNumber = ({ year, month, day }: ReturnType<typeof calendarParts>) =>
   Date.UTC(year, month - 1, day) / 86_400_000

@@ -24,7 +24,7 @@ import {
   leadWithCommand,
   useReferenceCard,
 } from '../../message/index.ts'
-import type { ReferenceOption, ReferenceOptionGroup } from '../references/options.ts'
+import { type ReferenceOption, type ReferenceOptionGroup, tellFromNamesake } from '../references/options.ts'
 import { useReferenceOptions } from '../references/use-reference-options.ts'
 import { $putInFront, $readParts, $writeParts } from './content.ts'
 import { type ComposerBehaviour, markAgain, registerComposer } from './editing.ts'
@@ -76,7 +76,7 @@ export function ComposerField(props: ComposerFieldProps) {
 }
 
 function Field({ scope, skills, label, placeholder, ref, ...behaviour }: ComposerFieldProps) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const [editor] = useLexicalComposerContext()
   const [isUsed, setUsed] = useState(false)
   const setUsedNow = () => setUsed(true)
@@ -90,7 +90,7 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
   )
   const findGroups = (query: string) =>
     isReference
-      ? find(query).map((group) => referenceRows(group, behaviour.commands))
+      ? find(query).map((group) => referenceRows(group, behaviour.commands, lang))
       : commandRows(behaviour.commands, query)
   // Letters on their way to a Chinese name match nothing: the rows are those from before, until the name stands.
   const fitting = open ? findGroups(open.query) : []
@@ -198,26 +198,33 @@ function isWritingElsewhere(editor: LexicalEditor): boolean {
 const referenceRows = (
   { key, label, options }: ReferenceOptionGroup,
   commands: readonly InvocableCommand[],
+  language: string,
 ): PickerGroup => ({
   key,
   label,
-  rows: options.map((option) => ({
-    key: option.key,
-    name: [...new Set([option.typeLabel, option.label, option.description])].filter(Boolean).join(' '),
-    content: (
-      <span className="grid grid-cols-[92px_minmax(0,1fr)] items-center gap-2">
-        <span className="flex min-w-0">
-          <Badge variant={option.hue} icon={option.icon} label={option.typeLabel} />
-        </span>{' '}
-        <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
-      </span>
-    ),
-    $insert() {
-      if ('reference' in option) return $insertNodes([$createReferenceChipNode(option.reference)])
-      $getSelection()?.insertText('')
-      $writeParts(leadWithCommand($readParts(), option.command, commands))
-    },
-  })),
+  rows: options.map((option) => {
+    const told = tellFromNamesake(option, options, language)
+    return {
+      key: option.key,
+      name: [...new Set([option.typeLabel, option.label, told ?? option.description])]
+        .filter(Boolean)
+        .join(' '),
+      description: told,
+      content: (
+        <span className="grid grid-cols-[92px_minmax(0,1fr)] items-center gap-2">
+          <span className="flex min-w-0">
+            <Badge variant={option.hue} icon={option.icon} label={option.typeLabel} />
+          </span>{' '}
+          <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
+        </span>
+      ),
+      $insert() {
+        if ('reference' in option) return $insertNodes([$createReferenceChipNode(option.reference)])
+        $getSelection()?.insertText('')
+        $writeParts(leadWithCommand($readParts(), option.command, commands))
+      },
+    }
+  }),
 })
 
 const isNamedByAuthor = (option: ReferenceOption) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AiAgentTaskReference } from '../../../../shared/assistant/index.ts'
-import { referencesOf } from './options.ts'
+import { buildReferenceOptionGroups, referencesOf, tellFromNamesake } from './options.ts'
 
 const storm: AiAgentTaskReference = {
   type: 'chapter',
@@ -21,4 +21,28 @@ test.each([
     ...refs.map((ref) => ({ kind: 'tag' as const, ref })),
   ]
   expect(referencesOf(parts, projectId, t).map(({ type }) => type)).toEqual(expected)
+})
+
+test('two reports of one title are told apart by their time, down to the minute', () => {
+  const report = (reportId: string, label: string, createdAt: number) => ({
+    key: reportId,
+    label,
+    description: 'Emma · Jane Austen',
+    createdAt,
+    reference: { type: 'research_report', reportId, sectionId: 'body', label } as const,
+  })
+  const morning = new Date(2026, 4, 3, 9, 5).getTime()
+  const reports = [
+    report('1', 'Why it holds · 2026-05-03 01:05', morning),
+    report('2', 'Why it holds · 2026-05-03 02:05', morning + 3_600_000),
+    report('3', 'The ending', morning),
+  ]
+  const lists = { projects: [], chapters: [], assets: [], books: [], reports, templates: [] }
+  const groups = buildReferenceOptionGroups({ scopeType: 'global' }, lists, [], t)
+  const { options } = groups.find(({ key }) => key === 'reports')!
+  expect(options.map((option) => tellFromNamesake(option, options, 'en-GB'))).toEqual([
+    '3 May 2026, 09:05 · Emma · Jane Austen',
+    '3 May 2026, 10:05 · Emma · Jane Austen',
+    undefined,
+  ])
 })

@@ -9,6 +9,7 @@ import {
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
+  formatMoment,
   genreOptions,
   lengthKey,
   templateWords,
@@ -29,6 +30,7 @@ export type ReferenceOption = {
   label: string
   typeLabel: string
   description: string
+  createdAt?: number
   icon: LucideIcon
   hue: BadgeVariant
 } & ({ reference: AiAgentTaskReference } | { command: string })
@@ -89,8 +91,9 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
     key: 'books',
     label: t('ai.assistant.composer.refGroupBooks'),
     limit: LIBRARY_LIMIT,
-    options: books.map(({ key, reference, description }) =>
+    options: books.map(({ key, reference, description, createdAt }) =>
       option(reference, key, {
+        createdAt,
         typeLabel: t('ai.assistant.composer.refTypeBook'),
         description: t('ai.assistant.reference.chapters', { count: description }),
       }),
@@ -100,8 +103,9 @@ const researchGroups = ({ books, reports }: ReferenceLists, t: Translate): Refer
     key: 'reports',
     label: t('ai.assistant.composer.refGroupReports'),
     limit: LIBRARY_LIMIT,
-    options: reports.map(({ key, reference, description }) =>
+    options: reports.map(({ key, reference, description, createdAt }) =>
       option({ ...reference, label: withoutTime(reference.label) }, key, {
+        createdAt,
         typeLabel: t('ai.assistant.composer.refTypeReport'),
         description,
       }),
@@ -257,9 +261,25 @@ function assetOption(
 function option(
   reference: AiAgentTaskReference,
   key: string,
-  texts: Pick<ReferenceOption, 'typeLabel' | 'description'> & { label?: string },
+  texts: Pick<ReferenceOption, 'typeLabel' | 'description' | 'createdAt'> & { label?: string },
 ): ReferenceOption {
   return { key, label: reference.label, reference, icon: referenceIcon(reference), hue: 'neutral', ...texts }
+}
+
+/** What tells an option from another one of its name; undefined where there is no other. */
+export function tellFromNamesake(
+  option: ReferenceOption,
+  shown: readonly ReferenceOption[],
+  language: string,
+): string | undefined {
+  const { label, typeLabel, description, createdAt } = option
+  const isAlone = shown.every(
+    (other) => other === option || other.label !== label || other.typeLabel !== typeLabel,
+  )
+  if (isAlone) return undefined
+  // The end of the line may not be seen.
+  const made = createdAt !== undefined && formatMoment(createdAt, language)
+  return [made, description].filter(Boolean).join(' · ')
 }
 
 /**
