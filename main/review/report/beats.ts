@@ -111,8 +111,10 @@ export function placeProposedBeats(
     const found = paragraph && findPassage(new AnchorText(paragraph), given.trim())
     if (!found) continue
     const quote = paragraph.slice(found.start, found.end)
-    const beat = { type, paragraphIndex, quote, note: cutText(note.trim(), MAX_BEAT_NOTE_CHARS) }
-    placed.set([type, paragraphIndex, quote].join('\0'), beat)
+    const key = [type, paragraphIndex, quote].join('\0')
+    // Of a beat that is named again the first note holds.
+    if (placed.has(key)) continue
+    placed.set(key, { type, paragraphIndex, quote, note: cutText(note.trim(), MAX_BEAT_NOTE_CHARS) })
   }
   return [...placed.values()]
 }

@@ -50,6 +50,7 @@ const HOOKED = says(
   beat('turn', 0, '"你回来了?"'),
   beat('climax', 1, '潮水退了'),
   beat('hook', 2, '灯灭了。'),
+  { ...beat('hook', 2, '灯灭了。'), note: 'Again.' },
   beat('hook', 1, '灯灭了。'),
   beat('setup', 9, '潮水'),
 )
@@ -118,9 +119,9 @@ describe('a Chinese novel', () => {
     expect(await annotate()).toEqual({ ...first, fromCache: true })
     expect(talk.server.requests).toHaveLength(1)
     const { beats, openingCheckup } = await report()
-    expect(beats!.beats.map(({ type, quote }) => [type, quote])).toEqual([
-      ['turn', '“你回来了？”'],
-      ['hook', '灯灭了。'],
+    expect(beats!.beats.map(({ type, quote, note }) => [type, quote, note])).toEqual([
+      ['turn', '“你回来了？”', '.'],
+      ['hook', '灯灭了。', '.'],
     ])
     expect(beats!.beats[1]!.positionRatio).toBeGreaterThan(0.9)
     expect(openingCheckup!.items.slice(0, 2).map(({ detail }) => detail)).toEqual([

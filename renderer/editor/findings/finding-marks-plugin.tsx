@@ -1,6 +1,7 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { $getRoot, type LexicalEditor, mergeRegister } from 'lexical'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import type { ProsePlace } from '../../../shared/document/index.ts'
 import type { ConsistencyFinding } from '../../../shared/review/index.ts'
 import { MarkCard } from '../place/mark-card.tsx'
 import { paintMark, partUnder, type ProseMark } from '../place/painter.ts'
@@ -10,16 +11,17 @@ interface FindingMarksPluginProps {
   /** Those that are not marked any longer, and whose words can come back. */
   decided?: readonly ConsistencyFinding[]
   labelOf: (finding: ConsistencyFinding) => string
-  /** What the card of marked words says. It stays when its issue is no longer among the findings. */
-  renderCard: (finding: ConsistencyFinding) => ReactNode
+  /**
+   * What the card of marked words says. It stays when its issue is no longer among the findings. The same words may stand
+   * elsewhere, too: `place` is where the author has clicked them.
+   */
+  renderCard: (finding: ConsistencyFinding, place: ProsePlace) => ReactNode
   /** The ids of those whose words are no longer in the chapter. */
   onGoneChange: (gone: ReadonlySet<string>) => void
 }
 
-interface FindingPart {
+interface FindingPart extends ProsePlace {
   finding: ConsistencyFinding
-  start: number
-  end: number
 }
 
 /** After the last change, before it is looked whether quoted words are still there. */
@@ -36,12 +38,13 @@ export function FindingMarksPlugin({
   onGoneChange,
 }: FindingMarksPluginProps) {
   const [editor] = useLexicalComposerContext()
-  const [open, setOpen] = useState<{ finding: ConsistencyFinding; box: DOMRect }>()
+  const [open, setOpen] = useState<{ part: FindingPart; box: DOMRect }>()
   const tellGone = useEffectEvent(onGoneChange)
   useEffect(() => markFindings(editor, findings, setOpen), [editor, findings])
   useEffect(() => followGone(editor, [...findings, ...decided], tellGone), [editor, findings, decided])
   if (!open) return null
-  const { finding, box } = open
+  const { part, box } = open
+  const { finding } = part
   return (
     <MarkCard
       key={`${finding.id} ${box.x} ${box.y}`}
@@ -49,7 +52,7 @@ export function FindingMarksPlugin({
       box={box}
       onClose={() => setOpen(undefined)}
     >
-      {renderCard(finding)}
+      {renderCard(finding, part)}
     </MarkCard>
   )
 }
@@ -57,15 +60,16 @@ export function FindingMarksPlugin({
 function markFindings(
   editor: LexicalEditor,
   findings: readonly ConsistencyFinding[],
-  onOpen: (open: { finding: ConsistencyFinding; box: DOMRect }) => void,
+  onOpen: (open: { part: FindingPart; box: DOMRect }) => void,
 ): () => void {
   const mark: ProseMark<FindingPart> = {
     name: 'quillvane-finding',
     priority: 1,
-    where: ({ text }) =>
+    where: ({ index: line, text }) =>
       findings.flatMap((finding) =>
         placesOf(finding.quote, text).map((start) => ({
           finding,
+          line,
           start,
           end: start + finding.quote.length,
         })),
@@ -77,7 +81,7 @@ function markFindings(
     if (!found) return
     // A name among the same words would open a card, too.
     event.preventDefault()
-    onOpen({ finding: found.part.finding, box: found.box })
+    onOpen(found)
   }
   return mergeRegister(
     paintMark(editor, mark),

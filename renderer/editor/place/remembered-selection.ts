@@ -74,7 +74,7 @@ export function $resolveProseSelection(text: string, place?: ProsePlace): RangeS
 }
 
 /** Where the passage begins: at its place if it still stands there, else where the same words come first. */
-function findPassage(prose: string, text: string, place: ProsePlace | undefined): number {
+export function findPassage(prose: string, text: string, place: ProsePlace | undefined): number {
   if (text === '') return -1
   const start = startOf(prose, place)
   return start !== undefined && prose.startsWith(text, start) ? start : prose.indexOf(text)

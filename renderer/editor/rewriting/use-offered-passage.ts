@@ -17,6 +17,8 @@ export function useOfferedPassage(
     let answered: ProsePassage | undefined | null
     /** Until the next press or key: what was selected may be reported long after its author has let go. */
     let hasLetGo = false
+    /** A button may select words as well, and its author has not asked for that. */
+    let isOnButton = false
     let waiting: ReturnType<typeof setTimeout> | undefined
     const answer = () => {
       const selected = selection.getSnapshot()
@@ -34,6 +36,7 @@ export function useOfferedPassage(
     }
     const press = ({ target }: PointerEvent) => {
       hold()
+      isOnButton = target instanceof Element && target.closest('button') !== null
       if (target instanceof Node && editor.getRootElement()?.contains(target)) answered = null
     }
     const letGo = () => {
@@ -44,18 +47,21 @@ export function useOfferedPassage(
       // A press on selected words takes the selection back a moment after its end.
       waiting = setTimeout(answer)
     }
+    const release = () => {
+      if (!isOnButton) letGo()
+    }
     const releaseKey = ({ key, shiftKey }: KeyboardEvent) => {
       if (!shiftKey && (key === 'Shift' || key === 'a' || key === 'Control' || key === 'Meta')) letGo()
     }
     const stopWatching = selection.subscribe(answer)
     document.addEventListener('pointerdown', press, true)
-    document.addEventListener('pointerup', letGo)
+    document.addEventListener('pointerup', release)
     document.addEventListener('keyup', releaseKey)
     return () => {
       clearTimeout(waiting)
       stopWatching()
       document.removeEventListener('pointerdown', press, true)
-      document.removeEventListener('pointerup', letGo)
+      document.removeEventListener('pointerup', release)
       document.removeEventListener('keyup', releaseKey)
       document.removeEventListener('keydown', hold, true)
     }

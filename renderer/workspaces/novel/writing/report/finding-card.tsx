@@ -1,4 +1,5 @@
 import { ArrowRight, Check, Flag, Undo2, WandSparkles } from 'lucide-react'
+import type { ProsePlace } from '../../../../../shared/document/index.ts'
 import type { ConsistencyFinding, FindingStatus } from '../../../../../shared/review/index.ts'
 import { Button, Icon } from '../../../../kit/index.ts'
 import {
@@ -20,13 +21,14 @@ interface FindingProps {
   language: string
 }
 
+interface FindingCardProps extends FindingProps {
+  /** Where the author has found the words; without it they are meant where they stand first. */
+  place?: ProsePlace
+  onLocate?: (quote: string) => void
+}
+
 /** An issue in full, and what can be done about it. */
-export function FindingCard({
-  finding,
-  issues,
-  language,
-  onLocate,
-}: FindingProps & { onLocate?: (quote: string) => void }) {
+export function FindingCard({ finding, issues, language, place, onLocate }: FindingCardProps) {
   const { t } = useTranslation()
   const decision = useDecision(issues)
   const isGone = useStored(issues.gone).has(finding.id)
@@ -37,7 +39,7 @@ export function FindingCard({
   const source = chapters.find(({ id }) => id === evidence?.chapterId)
   const decide = (status: FindingStatus) => void decision.run(finding, status)
   const button = { size: 'sm', isDisabled: decision.isPending } as const
-  const rewrite = useFindingRewrite(finding, issues)
+  const rewrite = useFindingRewrite(finding, issues, place)
   return (
     <>
       <FindingKind finding={finding} />

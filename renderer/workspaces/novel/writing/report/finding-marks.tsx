@@ -31,12 +31,12 @@ export function FindingMarks({ projectId, chapterId, language, issues }: Finding
       decided={decided}
       labelOf={({ type }) => t(`editor.findings.type.${type}`)}
       onGoneChange={followWords}
-      renderCard={(finding) => {
+      renderCard={(finding, place) => {
         const latest = decided.find(({ id }) => id === finding.id)
         return latest ? (
           <DecidedFinding finding={latest} issues={issues} language={language} />
         ) : (
-          <FindingCard finding={finding} issues={issues} language={language} />
+          <FindingCard finding={finding} issues={issues} language={language} place={place} />
         )
       }}
     />

@@ -1,11 +1,12 @@
 import { Check, X } from 'lucide-react'
 import { useState, useSyncExternalStore } from 'react'
-import { placeIn, proseOf } from '../../../../../shared/document/index.ts'
+import { placeIn, proseOf, type ProsePlace } from '../../../../../shared/document/index.ts'
 import type { ConsistencyFinding } from '../../../../../shared/review/index.ts'
 import { splitSentences } from '../../../../../shared/text/index.ts'
 import {
   acceptRewrite,
   buildContextWindow,
+  findPassage,
   findPassageAgain,
   fitVersion,
   type ProsePassage,
@@ -17,9 +18,9 @@ import { hasWords, StatusMessage, useTranslation } from '../../../../shell/index
 import type { ChapterIssues } from './chapter-issues.ts'
 
 /** Whole sentences, so that the new ones read well; undefined when the author has changed the words. */
-export function sentencesAround(prose: string, quote: string): ProsePassage | undefined {
-  const start = prose.indexOf(quote)
-  if (start < 0 || !quote) return undefined
+export function sentencesAround(prose: string, quote: string, place?: ProsePlace): ProsePassage | undefined {
+  const start = findPassage(prose, quote, place)
+  if (start < 0) return undefined
   const end = start + quote.length
   const lineStart = prose.lastIndexOf('\n', start) + 1
   const lineEnd = prose.indexOf('\n', end)
@@ -31,7 +32,11 @@ export function sentencesAround(prose: string, quote: string): ProsePassage | un
 }
 
 /** The sentences of an issue, written anew on its card. Both cards of an issue show the same. */
-export function useFindingRewrite(finding: ConsistencyFinding, { editorRef }: ChapterIssues) {
+export function useFindingRewrite(
+  finding: ConsistencyFinding,
+  { editorRef }: ChapterIssues,
+  place?: ProsePlace,
+) {
   const { id, projectId, chapterId, quote, evidence, suggestion } = finding
   const rewrite = rewriteOf(`issue ${id}`)
   const batch = useSyncExternalStore(rewrite.subscribe, rewrite.getSnapshot)
@@ -41,7 +46,7 @@ export function useFindingRewrite(finding: ConsistencyFinding, { editorRef }: Ch
     isLost,
     start: () => {
       const prose = proseOf(editorRef.current?.getPlainText() ?? '')
-      const passage = sentencesAround(prose, quote)
+      const passage = sentencesAround(prose, quote, place)
       setLost(!passage)
       if (!passage) return
       const instruction = [evidence?.note, suggestion].filter(Boolean).join('\n')
