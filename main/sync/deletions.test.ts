@@ -337,6 +337,21 @@ test('a full cloud still takes deletions, and once there is room the rest follow
   expect(titles(train).shelf).toEqual(['Ebb'])
 })
 
+test('the room that a deletion makes is used at once', async () => {
+  const { cloud: switches } = cloud.backend
+  const { storageLimitBytes } = switches
+  onTestFinished(() => void (switches.storageLimitBytes = storageLimitBytes))
+  switches.storageLimitBytes = 0
+  await createNovel(desk, 'Ebb')
+  await expect(desk.syncRows()).rejects.toThrow()
+  // Nobody waits for the next attempt.
+  await desk.do((db) => db.prepare('UPDATE sync_operations SET next_attempt_at = ?').run(Date.now() + 60_000))
+  await deleteForGood(desk)
+  switches.storageLimitBytes = storageLimitBytes
+  await sync(desk, train)
+  expect(titles(train)).toEqual({ shelf: ['Ebb'], bin: [] })
+})
+
 test('a novel stays in the trash for 30 days from when this computer first sees it there', async () => {
   let now = Date.now()
   const env = { ...systemEnv, now: () => now }

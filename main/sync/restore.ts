@@ -10,7 +10,7 @@ import { ChapterTextCycle } from './texts/cycle.ts'
 export async function restoreCloudBackupNow(database: LocalDatabase): Promise<CloudRestore> {
   const manager = getActiveCloudSyncSessionManager()
   const session = await manager?.openRestoreSession()
-  if (!manager || !session) return { isRefused: true, failedChapters: 0 }
+  if (!manager || !session) return { isRefused: true, rows: 0, chapters: 0, failedChapters: 0 }
   const news = new PulledNews(database)
   try {
     await manager.runAfterCycle('metadata', () => restoreRows(session, { db: database, news }))
@@ -20,7 +20,8 @@ export async function restoreCloudBackupNow(database: LocalDatabase): Promise<Cl
       openChapterIds: () => [],
       news,
     })
-    return { isRefused: false, failedChapters: await texts.fetchAll(session) }
+    const { fetched, failed } = await texts.fetchAll(session)
+    return { isRefused: false, rows: news.rowCount, chapters: fetched, failedChapters: failed }
   } finally {
     session.revoke()
     news.tellSoon()

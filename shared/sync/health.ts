@@ -14,6 +14,8 @@ export interface SyncHealthSnapshot {
   checkedAt: number | null
   /** How much the account has in the cloud, as it was last asked. */
   storage: CloudStorage | null
+  /** Why the latest figures could not be had: the ones above are of an earlier day. */
+  resourceRefreshFailure?: SyncFailureKind
 }
 
 export interface CloudStorage {
@@ -43,17 +45,26 @@ export interface CloudCleanup {
   createdAt: number
 }
 
+/** Whether the cloud is asked again at once, and otherwise why not. */
+export interface CleanupRetry {
+  queued: boolean
+  failure: SyncFailureKind | null
+}
+
 /** What became of bringing everything back from the cloud. */
 export interface CloudRestore {
   /** The data here belongs to another account, or nobody is signed in. */
   isRefused: boolean
-  /** Chapters whose text could not be had. */
+  /** Rows that are new here or say something else now. */
+  rows: number
+  /** Chapters whose text was had, and those whose text was not. */
+  chapters: number
   failedChapters: number
 }
 
 export interface SyncRequests extends ConflictRequests {
-  syncCleanupList: { input: void; result: CloudCleanup[] }
-  syncCleanupRetry: { input: { id: string }; result: void }
+  syncCleanupList: { input: { offset?: number; limit?: number }; result: CloudCleanup[] }
+  syncCleanupRetry: { input: { id: string }; result: CleanupRetry }
   cloudSyncRestoreNow: { input: void; result: CloudRestore }
   syncHealth: { input: { refreshResources?: boolean } | void; result: SyncHealthSnapshot }
   syncRetryNow: { input: void; result: SyncHealthSnapshot }

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { answerInBrowser } from '../../../backend/test-browser.ts'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
@@ -13,6 +13,7 @@ import { registerMetadataSyncHandlers } from './handlers.ts'
 const folder = join(tmpdir(), `sync-health-${process.pid}`)
 let cloud: TestCloud
 let userId: string
+let mounted: LocalDatabase
 
 beforeAll(async () => {
   configureDataProfile(false, folder)
@@ -41,6 +42,8 @@ beforeAll(async () => {
   browser.handleDeepLink(await answerInBrowser(page, { name: 'Mei', email: 'mei@example.com' }))
   await signedIn
   userId = auth.getCurrentUserId()!
+  registerMetadataSyncHandlers(() => mounted)
+  accountRuntime.select(userId)
 })
 afterAll(async () => {
   await cloud.stop()
@@ -64,12 +67,36 @@ function dataOf(owner: string): LocalDatabase {
 const failures = (database: LocalDatabase) =>
   database.read((connection) => connection.prepare('SELECT failure_code FROM sync_run_state').pluck().all())
 
+test('whoever is told how much room there is hears when the cloud could not be asked', async () => {
+  mounted = dataOf(userId)
+  const { cloud: switches } = cloud.backend
+  const health = () => askAsPage('syncHealth', { refreshResources: true })
+  const { storage, ...fresh } = await health()
+  expect(storage).toMatchObject({ usedBytes: expect.any(Number) })
+  expect(fresh).not.toHaveProperty('resourceRefreshFailure')
+
+  switches.isOut = () => true
+  onTestFinished(() => void (switches.isOut = () => false))
+  expect(await health()).toMatchObject({ storage, resourceRefreshFailure: 'network' })
+  expect(await askAsPage('syncHealth')).toMatchObject({ resourceRefreshFailure: 'network' })
+  expect(await askAsPage('syncCleanupRetry', { id: 'a' })).toEqual({ queued: false, failure: 'network' })
+  switches.isOut = () => false
+  expect(await askAsPage('syncCleanupRetry', { id: 'a' })).toEqual({ queued: false, failure: 'invalid' })
+  expect(await askAsPage('syncHealth')).not.toHaveProperty('resourceRefreshFailure')
+})
+
+test('who tries again on a computer with the data of another account changes nothing there', async () => {
+  mounted = dataOf('shen')
+  await askAsPage('syncRetryNow')
+  expect(failures(mounted)).toEqual(['invalid'])
+  expect(await askAsPage('syncCleanupRetry', { id: 'a' })).toEqual({ queued: false, failure: 'permission' })
+})
+
 test('who tries again and leaves meanwhile retries nothing for the next account', async () => {
   const [own, next] = [dataOf(userId), dataOf('shen')]
-  let mounted = own
-  registerMetadataSyncHandlers(() => mounted)
-  accountRuntime.select(userId)
+  mounted = own
   cloud.backend.cloud.answerDelay = 300
+  cloud.backend.cloud.calls.clear()
   const retried = askAsPage('syncRetryNow').catch(() => 'withheld')
   await expect.poll(() => cloud.backend.cloud.calls.get('GetResourceUsage')).toBe(1)
   accountRuntime.beginChange('shen')

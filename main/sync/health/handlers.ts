@@ -1,8 +1,9 @@
 import { z } from 'zod'
-import type { CloudSyncFacts, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
+import type { SyncFailureKind } from '../../../shared/sync/chapter-sync-status.ts'
+import type { CleanupRetry, CloudSyncFacts, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
 import { answer, noInput } from '../../ipc/index.ts'
 import { listProjects } from '../../novel/index.ts'
-import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { accessTo, type DatabaseAccessor, systemEnv } from '../../runtime/index.ts'
 import { authService, getAppPreferences } from '../../shell/index.ts'
 import { createRowCalls } from '../cloud/row-calls.ts'
 import { registerConflictHandlers } from '../conflicts/handlers.ts'
@@ -15,22 +16,29 @@ import {
   reviveDeadOperations,
 } from '../outbox/index.ts'
 import { restoreCloudBackupNow } from '../restore.ts'
+import { classifySyncFailure } from '../runs/failures.ts'
 import { IdentityLease } from '../session/lease.ts'
 import { readSyncHealth, storeCloudStorage } from './health.ts'
 
 export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): void {
   registerConflictHandlers(getDatabase)
   const { read, write } = accessTo(getDatabase)
-  const readHealth = (): SyncHealthSnapshot =>
-    read((connection) =>
+  let refreshFailure: { userId: string; failure: SyncFailureKind } | undefined
+  const readHealth = (): SyncHealthSnapshot => {
+    const snapshot = read((connection) =>
       readSyncHealth(connection, {
         currentUserId: authService().getCurrentUserId(),
         enabled: getAppPreferences(connection).cloudSyncEnabled,
       }),
     )
+    return refreshFailure?.userId === snapshot.ownerUserId
+      ? { ...snapshot, resourceRefreshFailure: refreshFailure.failure }
+      : snapshot
+  }
   const refreshStorage = async () => {
     const asked = await askCloudUsage()
-    if (!asked) return
+    refreshFailure = asked && 'failure' in asked ? asked : undefined
+    if (!asked || 'failure' in asked) return
     const { userId, usage } = asked
     await write((connection) => {
       if (getVaultOwner(connection) === userId && authService().getCurrentUserId() === userId)
@@ -48,15 +56,30 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
       return readHealth()
     },
   )
-  answer('syncCleanupList', noInput, () => read(listLateCloudDeletions))
-  answer('syncCleanupRetry', z.strictObject({ id: z.string().min(1).max(128) }), async ({ id }) => {
-    await write((connection) => retryCloudDeletion(connection, id))
-    getActiveCloudSyncSessionManager()?.runAll()
-  })
+  const page = { offset: z.int().min(0).max(1_000_000).optional(), limit: z.int().min(1).max(101).optional() }
+  answer('syncCleanupList', z.strictObject(page), (wanted) =>
+    read((connection) => listLateCloudDeletions(connection, systemEnv, wanted)),
+  )
+  answer(
+    'syncCleanupRetry',
+    z.strictObject({ id: z.string().min(1).max(128) }),
+    async ({ id }): Promise<CleanupRetry> => {
+      // Whoever waits for the cloud wants to hear at once that it is out of reach.
+      await refreshStorage()
+      const { ownerUserId, resourceRefreshFailure } = readHealth()
+      if (ownerUserId === null) return { queued: false, failure: 'permission' }
+      if (resourceRefreshFailure) return { queued: false, failure: resourceRefreshFailure }
+      const isKnown = await write((connection) => retryCloudDeletion(connection, id))
+      if (!isKnown) return { queued: false, failure: 'invalid' }
+      getActiveCloudSyncSessionManager()?.runAll()
+      return { queued: true, failure: null }
+    },
+  )
   answer('cloudSyncRestoreNow', noInput, () => restoreCloudBackupNow(getDatabase()))
   answer('syncRetryNow', noInput, async () => {
     // While the cloud is asked, another account may be opened: what it has given up is none of this author's business.
     const database = getDatabase()
+    if (readHealth().ownerUserId === null) return readHealth()
     await refreshStorage()
     await database.writeTransaction((connection) => {
       reviveDeadOperations(connection)
@@ -75,7 +98,7 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
   })
 }
 
-/** Works while sync is off, and claims nothing. Null when the cloud is out of reach. */
+/** Works while sync is off, and claims nothing. Null when nobody is signed in. */
 async function askCloudUsage() {
   const auth = mountedIdentity()
   const userId = auth.getCurrentUserId()
@@ -84,8 +107,11 @@ async function askCloudUsage() {
   const calls = createRowCalls(authService().resolveTransports().sync, lease.request)
   return calls.usage().then(
     (usage) => ({ userId, usage }),
-    () => null,
+    (error: unknown) => ({ userId, failure: classifySyncFailure(error) }),
   )
 }
 
-const countCloudNovels = async () => (await askCloudUsage())?.usage.liveProjectCount ?? null
+async function countCloudNovels(): Promise<number | null> {
+  const asked = await askCloudUsage()
+  return asked && 'usage' in asked ? asked.usage.liveProjectCount : null
+}

@@ -274,24 +274,34 @@ export function forgetKnownCursors(connection: Connection, owner: string): void 
 const LATE_MS = 60_000
 
 /** What is still in the cloud although it was deleted a while ago, the latest first; nothing while sync is off. */
-export function listLateCloudDeletions(connection: Connection, env: Env = systemEnv): CloudCleanup[] {
+export function listLateCloudDeletions(
+  connection: Connection,
+  env: Env = systemEnv,
+  { offset = 0, limit = 20 } = {},
+): CloudCleanup[] {
   if (!isSyncOn(connection)) return []
   const deletions = connection
     .prepare(
       `SELECT id, display_title AS title, cloud_stage AS stage, last_error_code AS failure, created_at AS createdAt
        FROM cloud_deletion_outbox
        WHERE owner_user_id = ? AND kind <> 'media_object' AND cloud_stage <> 'complete' AND created_at < ?
-       ORDER BY created_at DESC, id LIMIT 100`,
+       ORDER BY created_at DESC, id LIMIT ? OFFSET ?`,
     )
-    .all(getVaultOwner(connection) ?? '', env.now() - LATE_MS) as (Omit<CloudCleanup, 'isUnderway'> & {
+    .all(getVaultOwner(connection) ?? '', env.now() - LATE_MS, limit, offset) as (Omit<
+    CloudCleanup,
+    'isUnderway'
+  > & {
     stage: string
   })[]
   return deletions.map(({ stage, ...deletion }) => ({ ...deletion, isUnderway: stage !== 'queued' }))
 }
 
-/** The author does not want to wait for the next attempt. */
-export function retryCloudDeletion(connection: Connection, id: string): void {
-  connection
-    .prepare('UPDATE cloud_deletion_outbox SET next_attempt_at = 0, attempts = 0 WHERE id = ?')
-    .run(id)
+/** The author does not want to wait for the next attempt. Answers whether there is such a deletion. */
+export function retryCloudDeletion(connection: Connection, id: string): boolean {
+  const { changes } = connection
+    .prepare(
+      'UPDATE cloud_deletion_outbox SET next_attempt_at = 0, attempts = 0 WHERE id = ? AND owner_user_id = ?',
+    )
+    .run(id, getVaultOwner(connection))
+  return changes > 0
 }

@@ -1,6 +1,7 @@
 import { isLiveChapter, purgeProject } from '../../novel/index.ts'
 import { warnErrorMetadata } from '../../runtime/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
+import { storeCloudStorage } from '../health/health.ts'
 import {
   type CloudDeletion,
   forgetCloudDeletion,
@@ -21,14 +22,26 @@ export async function deleteInCloud(sync: RowSync, budget: SyncWorkBudget): Prom
   const due = db.read((connection) =>
     listDueCloudDeletions(connection, { owner: session.userId, now: env.now(), limit: CLOUD_DELETIONS }),
   )
+  let hasFreed = false
   for (const deletion of due) {
-    if (!budget.canStart()) return
+    if (!budget.canStart()) break
     budget.account()
-    await deleteOne(sync, deletion)
+    if (await deleteOne(sync, deletion)) hasFreed = true
   }
+  if (hasFreed) await noteRoom(sync)
 }
 
-async function deleteOne(sync: RowSync, deletion: CloudDeletion): Promise<void> {
+/** Pages show how much there is, and what waits for room goes on at once. */
+async function noteRoom({ db, session, env }: RowSync): Promise<void> {
+  const { storageUsedBytes: usedBytes, storageLimitBytes: limitBytes } = await session.rows.usage()
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    storeCloudStorage(connection, session.userId, { usedBytes, limitBytes }, env)
+  })
+}
+
+/** Answers whether the cloud has less to keep now. */
+async function deleteOne(sync: RowSync, deletion: CloudDeletion): Promise<boolean> {
   const { db, session, fence, deviceId, env } = sync
   try {
     const { receipt } = await fence.call((carried) => session.rows.delete(deviceId, deletion, carried))
@@ -43,12 +56,14 @@ async function deleteOne(sync: RowSync, deletion: CloudDeletion): Promise<void> 
       if (receipt.stage === 'complete' && deletion.kind === 'project')
         readFeedAnew(connection, { lacksNothing: !receipt.isKept })
     })
+    return receipt.stage === 'complete' && !receipt.isKept
   } catch (error) {
     if (isDatasetChange(error) || isLineBroken(error)) throw error
     await db.writeTransaction((connection) => {
       if (session.isCurrent())
         recordCloudDeletionFailure(connection, deletion, classifySyncFailure(error), env.now())
     })
+    return false
   }
 }
 

@@ -36,6 +36,8 @@ export class PulledNews {
   readonly #env: Env
   /** Novels whose chapters may stand out of order: at first any. */
   readonly toOrder: Set<string>
+  /** How many it has heard of. */
+  rowCount = 0
   #novels = new Map<unknown, NovelNews>()
   #toldAt = -Infinity
   #telling: Promise<void> | undefined
@@ -47,6 +49,7 @@ export class PulledNews {
   }
 
   note({ entityType, payload }: Pick<RemoteRow, 'entityType' | 'payload'>): void {
+    this.rowCount += 1
     const news = this.#newsOf(entityType === 'projects' ? payload.id : (payload.project_id ?? null))
     news.rows.set(entityType, payload)
     if (entityType === 'chapters') news.chapterIds.push(payload.id as string)

@@ -50,19 +50,22 @@ export class ChapterTextCycle {
     this.#parts.news.tellSoon()
   }
 
-  /** Brings every chapter without sending anything, and answers how many could not be had. */
-  async fetchAll(session: CloudSyncSession): Promise<number> {
+  /** Brings every chapter without sending anything, and answers how many could be had and how many could not. */
+  async fetchAll(session: CloudSyncSession): Promise<{ fetched: number; failed: number }> {
     const sync = await this.#open(session)
-    let failed = 0
+    let count = { fetched: 0, failed: 0 }
     const fetch = async ({ id, projectId }: TargetChapter) => {
-      await pullChapter(sync, id, projectId).catch((error: unknown) => {
+      try {
+        await pullChapter(sync, id, projectId)
+        count.fetched += 1
+      } catch (error) {
         session.assertCurrent()
         if (isDatasetChange(error)) throw error
-        failed += 1
-      })
+        count.failed += 1
+      }
     }
     const fetchSome = async () => {
-      failed = 0
+      count = { fetched: 0, failed: 0 }
       for (let after: string | undefined = ''; after !== undefined;) {
         const from: string = after
         const chapters = sync.db.read((connection) =>
@@ -73,7 +76,7 @@ export class ChapterTextCycle {
       }
     }
     await againForAnotherDataset(fetchSome, createSyncWorkBudget({}, sync.env))
-    return failed
+    return count
   }
 
   async run(session: CloudSyncSession): Promise<void> {

@@ -140,7 +140,7 @@ export function TrashWorkspace() {
             openId={setAside?.row.id}
             onOpen={openSetAside('replaced')}
           />
-          <CloudCleanupList rows={cleanup} />
+          <CloudCleanupList cleanup={cleanupRead} />
         </section>
         {setAside?.kind === 'conflict' && (
           <Conflict key={setAside.row.id} conflict={setAside.row} onClose={closeSetAside} />

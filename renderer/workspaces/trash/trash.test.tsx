@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
+import type { CloudCleanup } from '../../../shared/sync/health.ts'
 import { TrashWorkspace } from './trash-workspace.tsx'
 
 const news = await vi.hoisted(async () => (await import('../../shell/data/scripted-news.ts')).scriptedNews())
@@ -10,7 +11,8 @@ const bridge = vi.hoisted(() => ({
   listChapterRecovery: vi.fn(async (): Promise<Partial<ChapterRecoveryItem>[]> => []),
   listSyncConflicts: vi.fn(async () => ({ items: [], total: 0 })),
   listSyncRecovery: vi.fn(async () => []),
-  listCloudCleanup: vi.fn(async () => []),
+  listCloudCleanup: vi.fn(async (): Promise<CloudCleanup[]> => []),
+  retryCloudCleanup: vi.fn(async (_wanted: object) => ({ queued: false, failure: 'network' })),
   listVolumeRecovery: vi.fn(async (): Promise<Partial<VolumeRecoveryItem>[]> => []),
   restoreChapterRecovery: vi.fn(async (_wanted: object) => ({ chapterId: 'new', warnings: [] as string[] })),
   restoreVolumeRecovery: vi.fn(async (_wanted: object) => ({ warnings: [] })),
@@ -81,6 +83,15 @@ test.each(['listSyncConflicts', 'listSyncRecovery', 'listCloudCleanup'] as const
     expect(screen.queryByRole('alert')).toBeNull()
   },
 )
+
+test('who wants something deleted in a cloud that is out of reach hears of that', async () => {
+  const waiting = { id: 'lamp', title: 'The lamp', isUnderway: false, failure: null, createdAt: 0 }
+  bridge.listCloudCleanup.mockResolvedValueOnce([waiting])
+  render(<TrashWorkspace />)
+  await press('重试')
+  await screen.findByText('连不上云端，会自己再试。')
+  expect(bridge.retryCloudCleanup.mock.calls).toEqual([[{ id: 'lamp' }]])
+})
 
 test('whoever brings back the last chapter of a page sees the page before it', async () => {
   const copies = Array.from({ length: 21 }, (_, at) => ({ ...chapter, id: `${at}`, title: `Chapter ${at}` }))

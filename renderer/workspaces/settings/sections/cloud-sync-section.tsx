@@ -62,7 +62,9 @@ function CloudRestoreRow() {
       {error !== undefined && <StatusMessage tone="error">{error}</StatusMessage>}
       {restored && (
         <StatusMessage tone={failedChapters > 0 ? 'error' : 'success'}>
-          {failedChapters > 0 ? t('sync.restore.partly', { count: failedChapters }) : t('sync.restore.done')}
+          {failedChapters > 0
+            ? t('sync.restore.partly', { count: failedChapters })
+            : t('sync.restore.done', { chapters: restored.chapters, rows: restored.rows })}
         </StatusMessage>
       )}
     </>

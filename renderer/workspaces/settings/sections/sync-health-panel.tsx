@@ -13,10 +13,15 @@ export function SyncHealthPanel() {
   // A sync that ends while somebody looks has taken room.
   useEffect(() => void refresh({ refreshResources: true }), [refresh, isChecked])
   if (!snapshot?.syncActive) return null
-  const { failures, state, checkedAt, storage } = snapshot
-  const reasons = [...new Set(failures.map(({ reason }) => reason))]
+  const { failures, state, checkedAt, storage, resourceRefreshFailure } = snapshot
+  const reasons = [
+    ...new Set([
+      ...failures.map(({ reason }) => reason),
+      ...(resourceRefreshFailure ? [resourceRefreshFailure] : []),
+    ]),
+  ]
   const time = new Intl.DateTimeFormat(lang, { timeStyle: 'short' })
-  const isWorking = state === 'working' && reasons.length === 0
+  const isWorking = state === 'working' && failures.length === 0
   return (
     <div className="pb-3">
       {reasons.map((reason) => (

@@ -48,7 +48,8 @@ export const sync = {
   'sync.restore': 'Bring novels back from the cloud',
   'sync.restore.about': 'They come to this computer, and nothing is sent.',
   'sync.restore.action': 'Bring back',
-  'sync.restore.done': 'Every novel in your account is on this computer.',
+  'sync.restore.done':
+    'Every novel in your account is on this computer. Chapters checked: {chapters}. New or changed entries: {rows}.',
   'sync.restore.partly': 'Chapters whose text is still missing: {count}. Please try again.',
   'sync.restore.failed': 'Unable to bring your novels back from the cloud. Please try again.',
   'sync.cleanup.title': 'Still to be deleted in the cloud',

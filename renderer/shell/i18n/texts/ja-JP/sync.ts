@@ -52,7 +52,8 @@ export const sync = {
   'sync.restore': 'クラウドから作品を取り戻す',
   'sync.restore.about': 'このコンピューターに取り込みます。何も送信しません。',
   'sync.restore.action': '取り戻す',
-  'sync.restore.done': 'アカウントにある作品は、すべてこのコンピューターにあります。',
+  'sync.restore.done':
+    'アカウントにある作品は、すべてこのコンピューターにあります。確認した章：{chapters}、新しい項目と変わった項目：{rows}。',
   'sync.restore.partly': '本文を取得できなかった章：{count}。もう一度お試しください。',
   'sync.restore.failed': 'クラウドから作品を取り戻せませんでした。もう一度お試しください。',
   'sync.cleanup.title': 'クラウドでまだ削除されていないもの',

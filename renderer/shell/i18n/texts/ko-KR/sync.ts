@@ -49,7 +49,8 @@ export const sync = {
   'sync.restore': '클라우드에서 작품 가져오기',
   'sync.restore.about': '이 컴퓨터로 가져오며 아무것도 보내지 않습니다.',
   'sync.restore.action': '가져오기',
-  'sync.restore.done': '계정에 있는 작품이 모두 이 컴퓨터에 있습니다.',
+  'sync.restore.done':
+    '계정에 있는 작품이 모두 이 컴퓨터에 있습니다. 확인한 회차: {chapters}, 새로 오거나 바뀐 항목: {rows}.',
   'sync.restore.partly': '본문을 가져오지 못한 회차: {count}. 다시 시도하세요.',
   'sync.restore.failed': '클라우드에서 작품을 가져올 수 없습니다. 다시 시도하세요.',
   'sync.cleanup.title': '클라우드에서 삭제할 항목',

@@ -48,7 +48,8 @@ export const sync = {
   'sync.restore': 'Lấy tác phẩm về từ đám mây',
   'sync.restore.about': 'Đưa về máy này và không gửi đi gì cả.',
   'sync.restore.action': 'Lấy về',
-  'sync.restore.done': 'Mọi tác phẩm trong tài khoản đã có trên máy này.',
+  'sync.restore.done':
+    'Mọi tác phẩm trong tài khoản đã có trên máy này. Số chương đã kiểm tra: {chapters}, số mục mới hoặc đã đổi: {rows}.',
   'sync.restore.partly': 'Số chương chưa lấy được nội dung: {count}. Vui lòng thử lại.',
   'sync.restore.failed': 'Không thể lấy tác phẩm về từ đám mây. Vui lòng thử lại.',
   'sync.cleanup.title': 'Còn phải xóa trên đám mây',

@@ -39,7 +39,7 @@ export const sync = {
   'sync.restore': '从云端取回作品',
   'sync.restore.about': '取到这台电脑上，不上传任何内容。',
   'sync.restore.action': '取回',
-  'sync.restore.done': '账号里的作品都在这台电脑上了。',
+  'sync.restore.done': '账号里的作品都在这台电脑上了。核对章节：{chapters}，新增或更新的条目：{rows}。',
   'sync.restore.partly': '正文没有取到的章节：{count}。请再试一次。',
   'sync.restore.failed': '无法从云端取回作品，请稍后重试。',
   'sync.cleanup.title': '云端还没删除',
