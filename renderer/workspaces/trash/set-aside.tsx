@@ -1,5 +1,5 @@
 import { FileText, GitCompareArrows } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { NamedRow, SyncRecoveryEntry } from '../../../shared/sync/conflicts.ts'
 import { Icon } from '../../kit/index.ts'
 import {
@@ -14,7 +14,20 @@ import { PAGE_LENGTH } from './use-trash.ts'
 
 const SHOWS = { shows: ['conflicts'] } as const
 
-export const useConflicts = () => useRead('trash:conflicts', () => quillVane.listSyncConflicts({}), SHOWS)
+export function useConflicts() {
+  const [page, setPage] = useState(0)
+  const read = useRead(
+    `trash:conflicts:${page}`,
+    async () => {
+      const conflicts = await quillVane.listSyncConflicts({ offset: page * PAGE_LENGTH })
+      // The last one of the last page is decided.
+      if (page > 0 && conflicts.items.length === 0) setPage((shown) => (shown === page ? page - 1 : shown))
+      return conflicts
+    },
+    SHOWS,
+  )
+  return { ...read, page, setPage }
+}
 
 /** One more than a page, to learn whether there is another. */
 export const useReplaced = (page: number) =>
@@ -30,20 +43,37 @@ interface SetAsideProps {
   onOpen: (row: NamedRow) => void
 }
 
+interface ConflictsProps extends SetAsideProps {
+  total: number
+  page: number
+  onPageChange: (page: number) => void
+}
+
 /** What was changed on two computers, and waits for its author. */
-export function Conflicts({ rows, openId, onOpen }: SetAsideProps) {
+export function Conflicts({ rows, total, page, onPageChange, openId, onOpen }: ConflictsProps) {
   const { t } = useTranslation()
-  if (rows.length === 0) return null
+  if (rows.length === 0 && page === 0) return null
+  // While a page is on its way nobody knows of those behind it.
+  const totalPages = Math.max(page + 1, Math.ceil(total / PAGE_LENGTH))
   return (
-    <Rows
-      id="trash-conflicts"
-      title={t('trash.conflicts')}
-      about={t('trash.from')}
-      icon={<Icon icon={GitCompareArrows} />}
-      rows={rows}
-      openId={openId}
-      onOpen={onOpen}
-    />
+    <>
+      <Rows
+        id="trash-conflicts"
+        title={t('trash.conflicts')}
+        about={t('trash.from')}
+        icon={<Icon icon={GitCompareArrows} />}
+        rows={rows}
+        openId={openId}
+        onOpen={onOpen}
+      />
+      {totalPages > 1 && (
+        <WorkspacePagination
+          page={page + 1}
+          totalPages={totalPages}
+          onPageChange={(next) => onPageChange(next - 1)}
+        />
+      )}
+    </>
   )
 }
 

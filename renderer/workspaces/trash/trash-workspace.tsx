@@ -62,7 +62,7 @@ export function TrashWorkspace() {
   const purgedVolume = purged && volumeOf(trash, purged)
   const { notice } = recovery
   const shown = [novels, chapters, volumes, conflicts, replaced, cleanup]
-  const isEmpty = shown.every(({ length }) => length === 0) && page + replacedPage === 0
+  const isEmpty = shown.every(({ length }) => length === 0) && page + conflictRead.page + replacedPage === 0
 
   const restore = (copy: ChapterRecoveryItem, into: { targetProjectId: string; bodyOnly: boolean }) => {
     if (volumeOf(trash, copy)) setAsked({ copy, targetProjectId: into.targetProjectId })
@@ -123,7 +123,14 @@ export function TrashWorkspace() {
           {isEmpty && trash.isLoaded && !trash.hasFailed && (
             <p className="mt-8 text-(--color-text-secondary)">{t('trash.isEmpty')}</p>
           )}
-          <Conflicts rows={conflicts} openId={setAside?.row.id} onOpen={openSetAside('conflict')} />
+          <Conflicts
+            rows={conflicts}
+            total={conflictRead.value?.total ?? 0}
+            page={conflictRead.page}
+            onPageChange={conflictRead.setPage}
+            openId={setAside?.row.id}
+            onOpen={openSetAside('conflict')}
+          />
           <DeletedNovels trash={trash} />
           <DeletedChapters
             trash={trash}

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
+import type { NamedRow } from '../../../shared/sync/conflicts.ts'
 import type { CloudCleanup } from '../../../shared/sync/health.ts'
 import { TrashWorkspace } from './trash-workspace.tsx'
 
@@ -9,7 +10,7 @@ const bridge = vi.hoisted(() => ({
   listDeletedProjects: vi.fn(async () => []),
   listProjects: vi.fn(async () => [{ id: 'tides', title: 'Tides' }]),
   listChapterRecovery: vi.fn(async (): Promise<Partial<ChapterRecoveryItem>[]> => []),
-  listSyncConflicts: vi.fn(async () => ({ items: [], total: 0 })),
+  listSyncConflicts: vi.fn(async (_page: { offset: number }) => ({ items: [] as NamedRow[], total: 0 })),
   listSyncRecovery: vi.fn(async () => []),
   listCloudCleanup: vi.fn(async (): Promise<CloudCleanup[]> => []),
   retryCloudCleanup: vi.fn(async (_wanted: object) => ({ queued: false, failure: 'network' })),
@@ -117,4 +118,25 @@ test('whoever brings back the last chapter of a page sees the page before it', a
   await waitFor(() => expect(next.disabled).toBe(false))
   fireEvent.click(next)
   await screen.findByText('Another chapter')
+})
+
+test('the oldest of many conflicts can be reached, and the page before it when that is decided', async () => {
+  bridge.listChapterRecovery.mockResolvedValue([])
+  const open = Array.from({ length: 21 }, (_, at) => ({
+    id: `${at}`,
+    title: `Lamp ${at}`,
+    novelTitle: null,
+    createdAt: 0,
+  }))
+  bridge.listSyncConflicts.mockImplementation(async ({ offset }) => ({
+    items: open.slice(offset, offset + 20),
+    total: open.length,
+  }))
+  render(<TrashWorkspace />)
+  await screen.findByText('Lamp 0')
+  await press('下一页')
+  await screen.findByText('Lamp 20')
+  open.pop()
+  act(() => news.tell(null, 'conflicts'))
+  await screen.findByText('Lamp 0')
 })
