@@ -9,6 +9,8 @@ const UNCONFIRMED = '.new'
 /** The pictures of the accounts, each a file that is named by the digest of its bytes. */
 export class Pictures {
   readonly #folder: string
+  /** The files of pictures that are on their way out, where that takes a while. */
+  #leaving: Set<string> | undefined
 
   constructor(folder: string) {
     this.#folder = folder
@@ -22,9 +24,10 @@ export class Pictures {
 
   owns = (accountId: string, key: string): boolean => this.#pathOf(accountId, key) !== undefined
 
-  stateOf(accountId: string, key: string): 'available' | 'missing' | 'pending' | 'unknown' {
+  stateOf(accountId: string, key: string): 'available' | 'missing' | 'pending' | 'deleting' | 'unknown' {
     const path = this.#pathOf(accountId, key)
     if (!path) return 'unknown'
+    if (this.#leaving?.has(path)) return 'deleting'
     if (existsSync(path)) return 'available'
     return existsSync(path + UNCONFIRMED) ? 'pending' : 'missing'
   }
@@ -55,9 +58,24 @@ export class Pictures {
       : undefined
   }
 
-  remove(accountId: string, key: string): void {
+  /** Answers whether it is gone. */
+  remove(accountId: string, key: string): boolean {
     const path = this.#pathOf(accountId, key)
-    if (!path) return
-    for (const file of [path, path + UNCONFIRMED]) rmSync(file, { force: true })
+    if (path && this.#leaving) this.#leaving.add(path)
+    else if (path) removeFiles(path)
+    return !this.#leaving
   }
+
+  /** Whatever is removed stays until the answered function is called, and then goes with what was sent meanwhile. */
+  removeSlowly(): () => void {
+    const leaving = (this.#leaving = new Set<string>())
+    return () => {
+      this.#leaving = undefined
+      for (const path of leaving) removeFiles(path)
+    }
+  }
+}
+
+function removeFiles(path: string): void {
+  for (const file of [path, path + UNCONFIRMED]) rmSync(file, { force: true })
 }

@@ -50,8 +50,18 @@ export class CloudSwitches {
     this.#copies.of(accountId).prepare('DELETE FROM updates WHERE chapter_id = ?').run(chapterId)
   }
 
+  /** The cloud loses what a chapter's updates say, and still names them. */
+  loseBytes(accountId: string, chapterId: string): void {
+    this.#copies.of(accountId).prepare("UPDATE updates SET bytes = x'' WHERE chapter_id = ?").run(chapterId)
+  }
+
   losePicture(accountId: string, key: string): void {
     this.#pictures.remove(accountId, key)
+  }
+
+  /** From now on pictures take a while to go. Answers what ends that. */
+  deletePicturesSlowly(): () => void {
+    return this.#pictures.removeSlowly()
   }
 
   readonly interceptor: Interceptor = (next) => async (request) => {

@@ -86,6 +86,7 @@ export {
 } from './recorders.ts'
 export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
 export {
+  beginMediaDeletion,
   completeMediaDeletion,
   enqueueMediaObjectDeletion,
   hasUnfinishedMediaDeletion,
@@ -100,6 +101,7 @@ export {
   listPendingMediaUploads,
   listUploadsWithoutRoom,
   retryFailedMediaUploads,
+  retryUploadsWithoutRoom,
   type WaitingUpload,
   wouldExceed,
 } from './media-uploads.ts'

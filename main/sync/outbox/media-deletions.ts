@@ -38,6 +38,16 @@ export function hasUnfinishedMediaDeletion(connection: Connection, storageKey: s
   return connection.prepare(find).get(storageKey) !== undefined
 }
 
+/** Called before the cloud hears of it: what it has begun it ends, and whoever wants the object again waits for that. */
+export function beginMediaDeletion(connection: Connection, storageKey: string): void {
+  connection
+    .prepare(
+      `UPDATE cloud_deletion_outbox SET cloud_stage = 'media_gc_pending'
+       WHERE kind = 'media_object' AND dedupe_key = ? AND cloud_stage = 'queued'`,
+    )
+    .run(storageKey)
+}
+
 /** Nobody has to know afterwards that there was a picture. */
 export function completeMediaDeletion(connection: Connection, storageKey: string): void {
   connection

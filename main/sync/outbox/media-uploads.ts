@@ -91,14 +91,16 @@ export function countMediaUploadsByStatus(
     .get(status) as number
 }
 
+const RETRY = `UPDATE media_upload_queue SET status = 'pending', attempts = 0, failure_code = NULL, updated_at = ?
+  WHERE status = 'failed'`
+
 /** Lets every upload that was given up start over, and answers how many those are. */
-export function retryFailedMediaUploads(connection: Connection, env: Env = systemEnv): number {
-  return connection
-    .prepare(
-      `UPDATE media_upload_queue SET status = 'pending', attempts = 0, failure_code = NULL, updated_at = ?
-       WHERE status = 'failed'`,
-    )
-    .run(env.now()).changes
+export const retryFailedMediaUploads = (connection: Connection, env: Env = systemEnv): number =>
+  connection.prepare(RETRY).run(env.now()).changes
+
+/** The cloud was full, and now it has room. What else was given up waits for its author. */
+export function retryUploadsWithoutRoom(connection: Connection, env: Env = systemEnv): void {
+  connection.prepare(`${RETRY} AND failure_code = 'storage-limit'`).run(env.now())
 }
 
 function pendingUploadBytes(connection: Connection): number {

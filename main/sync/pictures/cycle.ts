@@ -3,6 +3,7 @@ import { objectUrl } from '../../../shared/media/index.ts'
 import { countPointerReferences, withMediaObjectOperation } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import {
+  beginMediaDeletion,
   completeMediaDeletion,
   failMediaUpload,
   finishMediaUpload,
@@ -13,7 +14,7 @@ import {
   listQueuedMediaDeletions,
   listUploadsWithoutRoom,
   METADATA_CURSOR_SCOPE,
-  retryFailedMediaUploads,
+  retryUploadsWithoutRoom,
   type WaitingUpload,
 } from '../outbox/index.ts'
 import { owesPull } from '../rows/pull.ts'
@@ -65,7 +66,7 @@ async function tryWhereThereIsRoom({ db, session, env }: PictureSync): Promise<v
   if (storageUsedBytes + smallest > storageLimitBytes) return
   await db.writeTransaction((connection) => {
     session.assertCurrent()
-    retryFailedMediaUploads(connection, env)
+    retryUploadsWithoutRoom(connection, env)
   })
 }
 
@@ -90,19 +91,24 @@ async function uploadPictures(sync: PictureSync): Promise<unknown> {
 
 async function uploadPicture({ db, session, cachePathOf, env }: PictureSync, upload: WaitingUpload) {
   const { storageKey } = upload
-  // Another picture may have been chosen since, or the cloud is still deleting this one.
-  const isWanted = db.read(
-    (connection) =>
-      !hasUnfinishedMediaDeletion(connection, storageKey) &&
-      listPendingMediaUploads(connection, -1).some((waiting) => waiting.storageKey === storageKey),
+  // Another picture may have been chosen since.
+  const isWanted = db.read((connection) =>
+    listPendingMediaUploads(connection, -1).some((waiting) => waiting.storageKey === storageKey),
   )
   if (!isWanted) return
+  const wasDeleted = db.read((connection) => hasUnfinishedMediaDeletion(connection, storageKey))
+  if (wasDeleted && (await isBeingDeleted(session, storageKey))) return
   await session.pictures.upload(await readFile(cachePathOf(storageKey)), upload)
   await db.writeTransaction((connection) => {
     session.assertCurrent()
+    completeMediaDeletion(connection, storageKey)
     finishMediaUpload(connection, storageKey, env)
   })
 }
+
+/** What comes there now would go with it. */
+const isBeingDeleted = async ({ pictures }: CloudSyncSession, key: string): Promise<boolean> =>
+  (await pictures.inspect([key])).get(key) === 'deleting'
 
 /** Whether the other computers know what is shown here, and this one what they show. */
 const areRowsInLine = (connection: Connection): boolean =>
@@ -119,8 +125,16 @@ async function deletePictures({ db, session, env }: PictureSync): Promise<void> 
   const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
   for (const key of keys) {
     await withMediaObjectOperation(db, key, async () => {
-      const isShown = db.read((connection) => countPointerReferences(connection, objectUrl(key)) > 0)
-      if (!isShown && !(await session.pictures.remove(deviceId, key))) return
+      const isShown = await db.writeTransaction((connection) => {
+        session.assertCurrent()
+        if (countPointerReferences(connection, objectUrl(key)) > 0) return true
+        beginMediaDeletion(connection, key)
+        return false
+      })
+      const isOver = isShown
+        ? !(await isBeingDeleted(session, key))
+        : await session.pictures.remove(deviceId, key)
+      if (!isOver) return
       await db.writeTransaction((connection) => {
         session.assertCurrent()
         completeMediaDeletion(connection, key)

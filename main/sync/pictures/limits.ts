@@ -3,5 +3,3 @@ export const PICTURE_INTERVAL_MS = 60_000
 export const UPLOADS = 20
 export const DELETIONS = 20
 export const INSPECTED_PICTURES = 200
-/** From one look at all pictures in the cloud to the next. */
-export const PICTURE_CHECK_MS = 24 * 60 * 60_000

@@ -68,6 +68,12 @@ async function chooseCover(): Promise<void> {
   })
 }
 
+const removeCover = () =>
+  desk.do((db) => {
+    enqueueMediaObjectDeletion(db, { storageKey: key })
+    updateProjectCover(db, projectId, null)
+  })
+
 test('a cover that is chosen while the cloud is out of reach is on the other computer afterwards', async () => {
   await chooseCover()
   cloud.backend.cloud.isOut = (method) => method.startsWith('images/')
@@ -99,10 +105,7 @@ test('a picture that the cloud has lost goes there again, and one that nothing s
   await syncPictures()
   expect(await inCloud()).toBe('available')
 
-  await desk.do((db) => {
-    enqueueMediaObjectDeletion(db, { storageKey: key })
-    updateProjectCover(db, projectId, null)
-  })
+  await removeCover()
   await syncPictures()
   // The other computer still shows it.
   expect(await inCloud()).toBe('available')
@@ -121,9 +124,15 @@ test('where there is no room the picture waits for its author, and everything el
   await desk.syncRows()
   await train.syncRows()
   expect(novelIn(train)).toMatchObject({ cover: objectUrl(key) })
-  // There is room again.
+  // There is room again, which is no help to a picture that failed for another reason.
+  desk.all(`INSERT INTO media_upload_queue SELECT 'images/other', cache_path, ext, content_hash, size_bytes, content_type,
+    'failed', attempts, created_at, updated_at, 'invalid' FROM media_upload_queue RETURNING 1`)
   await syncPictures()
   expect(await inCloud()).toBe('available')
+  expect(desk.all(uploads)).toEqual([
+    { status: 'done', failure: null },
+    { status: 'failed', failure: 'invalid' },
+  ])
 })
 
 test('nobody gets the pictures of another account, nor any without a proof', async () => {
@@ -141,10 +150,7 @@ test('nobody gets the pictures of another account, nor any without a proof', asy
 test('a picture that is chosen again while the cloud still deletes it is there in the end', async () => {
   await chooseCover()
   await syncPictures()
-  await desk.do((db) => {
-    enqueueMediaObjectDeletion(db, { storageKey: key })
-    updateProjectCover(db, projectId, null)
-  })
+  await removeCover()
   await desk.syncRows()
   let chosen: Promise<void> | undefined
   cloud.backend.cloud.isOut = (method) => {
@@ -160,23 +166,37 @@ test('a picture that is chosen again while the cloud still deletes it is there i
   expect(await inCloud()).toBe('available')
 })
 
+test('a picture that is chosen again while the cloud takes its time to delete it goes there afterwards', async () => {
+  await chooseCover()
+  await syncPictures()
+  await removeCover()
+  await desk.syncRows()
+  const end = cloud.backend.cloud.deletePicturesSlowly()
+  await syncPictures()
+  await chooseCover()
+  await syncPictures()
+  expect(await inCloud()).toBe('deleting')
+  end()
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
+  await desk.syncRows()
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
+})
+
 test.each(['images/upload-url', 'images/confirm', 'InspectMediaReplica', 'DeleteMediaObject'])(
   'whoever signs out during "%s" finds everything as it was',
   async (call) => {
     await chooseCover()
     if (call === 'DeleteMediaObject') {
       await syncPictures()
-      await desk.do((db) => {
-        enqueueMediaObjectDeletion(db, { storageKey: key })
-        updateProjectCover(db, projectId, null)
-      })
+      await removeCover()
       await desk.syncRows()
-    } else {
-      // It was tried before, and now once more.
-      cloud.backend.cloud.isOut = (method) => method === 'images/upload-url'
-      await expect(syncPictures()).rejects.toThrow()
-      if (call === 'InspectMediaReplica') desk.all('DELETE FROM sync_replica_scan_state RETURNING 1')
     }
+    // It was tried before, and now once more.
+    cloud.backend.cloud.isOut = (method) => ['images/upload-url', 'DeleteMediaObject'].includes(method)
+    await expect(syncPictures()).rejects.toThrow()
+    if (call === 'InspectMediaReplica') desk.all('DELETE FROM sync_replica_scan_state RETURNING 1')
     const stored = () =>
       ['media_upload_queue', 'cloud_deletion_outbox', 'sync_run_state', 'sync_replica_scan_state'].map(
         (table) => desk.all(`SELECT * FROM ${table}`),
