@@ -16,7 +16,7 @@ import { beginGeneration, type Copies, fenceOf, shrink } from './copies.ts'
 import { deleteContent } from './deletions.ts'
 import { assertFence, currentFence, noRoom } from './refusals.ts'
 import { findEntity, listEntitiesAfter, takeEntity } from './rows.ts'
-import { appendUpdate, isFreedText, lastCursorOf, listUpdatesAfter, replaceBeginning } from './texts.ts'
+import { appendUpdate, heldTextOf, isFreedText, listUpdatesAfter, replaceBeginning } from './texts.ts'
 
 interface CloudParts {
   copies: Copies
@@ -201,10 +201,15 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
       const copy = copyFor(context)
       return {
         bodies: localChapterIds.map((localChapterId) => {
-          const latestCursor = lastCursorOf(copy, localChapterId)
-          const exists = latestCursor > 0
-          const deleted = isFreedText(copy, localChapterId)
-          return { localChapterId, exists, deleted, hasContent: exists, latestCursor: String(latestCursor) }
+          const { lastCursor: end, whole, lost } = heldTextOf(copy, localChapterId)
+          return {
+            localChapterId,
+            exists: end > 0,
+            deleted: isFreedText(copy, localChapterId),
+            hasContent: whole > 0,
+            missingSnapshot: lost > 0,
+            latestCursor: String(end),
+          }
         }),
         ...currentFence(fenceOf(copy)),
       }
@@ -221,8 +226,7 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
     },
 
     deleteMediaObject({ storageKey }, context) {
-      parts.pictures.remove(parts.callerOf(context), storageKey)
-      return { complete: true }
+      return { complete: parts.pictures.remove(parts.callerOf(context), storageKey) }
     },
 
     getResourceUsage(_, context) {

@@ -107,15 +107,25 @@ export function listUpdatesAfter(
   return copy
     .prepare(
       `SELECT cursor, device_id AS deviceId, bytes, is_compacted AS isCompacted, created_at AS createdAt
-       FROM updates WHERE chapter_id = ? AND cursor > ? ORDER BY cursor LIMIT ?`,
+       FROM updates WHERE chapter_id = ? AND cursor > ? AND length(bytes) > 0 ORDER BY cursor LIMIT ?`,
     )
     .all(chapterId, cursor, limit) as StoredUpdate[]
 }
 
-/** Where a chapter's stream ends; 0 for one that has never begun. */
-export function lastCursorOf(copy: Database, chapterId: string): number {
+interface HeldText {
+  /** Where the stream ends; 0 for one that has never begun. */
+  lastCursor: number
+  /** Updates that say something, and those of which no more than their place is left. */
+  whole: number
+  lost: number
+}
+
+export function heldTextOf(copy: Database, chapterId: string): HeldText {
   return copy
-    .prepare('SELECT coalesce(max(cursor), 0) FROM updates WHERE chapter_id = ?')
-    .pluck()
-    .get(chapterId) as number
+    .prepare(
+      `SELECT coalesce(max(cursor), 0) AS lastCursor, count(*) FILTER (WHERE length(bytes) > 0) AS whole,
+         count(*) FILTER (WHERE length(bytes) = 0) AS lost
+       FROM updates WHERE chapter_id = ?`,
+    )
+    .get(chapterId) as HeldText
 }

@@ -185,9 +185,10 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
       closeConflicts(connection, entity.entityType, row.localId, env)
     }
     tellArrival(connection, accepted)
+    // A conflict that cannot be met yet comes up again, but not at once.
     deferOperations(
       connection,
-      skipped.map(({ operation }) => operation),
+      [...skipped, ...conflicting].map(({ operation }) => operation),
       'unknown',
       env.now(),
     )

@@ -8,7 +8,7 @@ import { createSyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
 import { recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
-import { checkAllBodies, checkBodies } from './check-bodies.ts'
+import { checkAllBodies, checkBodies, isLossCheckDue } from './check-bodies.ts'
 import { compactQuietStreams } from './compact.ts'
 import { convergeChapter, pullChapter } from './converge-chapter.ts'
 import { readDeletedChapters } from './deleted-chapters.ts'
@@ -120,7 +120,7 @@ export class ChapterTextCycle {
   /** An open chapter hears of others at once, any other within a minute. Answers whether all were checked. */
   async #check(sync: TextSync): Promise<boolean> {
     const now = sync.env.monotonic()
-    if (now - this.#checkedAt >= BODY_CHECK_INTERVAL_MS) {
+    if (now - this.#checkedAt >= BODY_CHECK_INTERVAL_MS || isLossCheckDue(sync)) {
       await checkAllBodies(sync)
       this.#checkedAt = now
       return true

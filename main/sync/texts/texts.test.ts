@@ -300,6 +300,25 @@ test('a text that the cloud has lost, and has again from who had less of it, get
     expect((await computer.read(chapterId)).trim()).toBe('The tide went out. She stayed. Alone.')
 })
 
+test('a text of which the cloud has no more than its place goes there again, once', async () => {
+  const { cloud: switches } = cloud.backend
+  switches.loseBytes(cloud.userId, chapterId)
+  // The author says "Try again".
+  await desk.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+  await sync(desk)
+  const late = new SyncedComputer(cloud)
+  await sync(late)
+  expect(await late.read(chapterId)).toContain('The tide went out.')
+
+  // The cloud still misses what it has lost.
+  expect((await desk.session.texts.inspect([chapterId])).bodies).toMatchObject([{ exists: false }])
+  const pulls = () => switches.calls.get('PullChapterYjsUpdates')
+  const before = pulls()
+  desk.checkAllTexts()
+  await sync(desk)
+  expect(pulls()).toBe(before)
+})
+
 test('words that a deletion takes along are back on the other computers, whether or not its own returns', async () => {
   await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
   await desk.syncTexts()
