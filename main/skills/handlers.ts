@@ -6,6 +6,7 @@ import {
   activateSkillForProject,
   countProjectsBoundToSkill,
   deactivateSkillForProject,
+  listBoundSkillRowIds,
   listSkillBindings,
 } from './bindings/bindings.ts'
 import { resolveTurnSkills } from './bindings/turn-skills.ts'
@@ -73,7 +74,8 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
   answer('agentSkillListInvocableCommands', commandsInput, (input) =>
     getDatabase().read((connection) => {
       const agent = input?.scopeType === 'project' ? 'writing' : 'general'
-      return listCommandSkills(connection, agent, input?.locale)
+      const bound = listBoundSkillRowIds(connection, input?.projectId ?? null)
+      return listCommandSkills(connection, agent, bound, input?.locale)
     }),
   )
   answer('agentSkillCreate', createInput, ({ id: givenId, ...draft }) =>

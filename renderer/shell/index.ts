@@ -165,6 +165,7 @@ export { DailyGoalInput } from './stores/daily-goal-input.tsx'
 export { ReferenceDisclosure } from './skills/reference-disclosure.tsx'
 export { SkillMarkdown } from './skills/skill-markdown.tsx'
 export { ReferencesHeader, SkillTexts } from './skills/skill-texts.tsx'
+export { SKILL_TARGET_KEYS } from './skills/targets.ts'
 export { skillSourceKeys, useSkill, useSkills } from './skills/use-skill.ts'
 export { AssetAvatar } from './story/asset-avatar.tsx'
 export {

@@ -57,6 +57,9 @@ export type ChangedFieldName =
   | 'content'
   | 'body'
   | 'skills'
+  | 'command'
+  /** Of a skill: the assistants that it serves, joined by commas. */
+  | 'agents'
   | 'holdsFrom'
 
 /** With neither text there is nothing left of it, and nobody knows any more what it was. */

@@ -240,7 +240,6 @@ export const REQUESTS = {
   aiAssistantDescribeLeftDraft: { member: 'describeLeftDraft', signedOut: true },
   aiAssistantListLeftTexts: { member: 'listLeftTexts', signedOut: true },
   aiAssistantDiscardDraft: { member: 'discardDocumentDraft' },
-  aiAssistantGetDocumentCommitReview: { member: 'getDocumentCommitReview' },
   aiAssistantSubagentsList: { member: 'listSubagents', signedOut: true },
   aiAssistantSubagentConversation: { member: 'getSubagentConversation', signedOut: true },
   assistantImageImport: { member: 'assistantImages.import' },

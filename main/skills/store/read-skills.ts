@@ -55,32 +55,41 @@ export function hashSkillTexts(row: SkillRow, references: readonly ReferenceRow[
   return createHash('sha256').update(JSON.stringify(texts)).digest('hex')
 }
 
-/** The skill that answers to a name. In its novel, one that the novel has taken on comes before its namesakes. */
+/** The skill that answers to a name. */
 export function resolveSkillRowIdForAgent(
   connection: Connection,
   name: string,
   agent: SkillAgent,
   boundSkillIds: readonly string[] = [],
 ): string | null {
-  const named = usableSkills(connection, agent).filter((row) => row.name === name)
-  return (named.find(({ id }) => boundSkillIds.includes(id)) ?? named[0])?.id ?? null
+  return usableSkills(connection, agent, boundSkillIds).find((row) => row.name === name)?.id ?? null
 }
 
-const usableSkills = (connection: Connection, agent: SkillAgent): ListedSkillRow[] =>
-  listSkillRows(connection).filter((row) => row.quarantined_at === null && isFor(row, agent))
+/** In its novel, what that has taken on comes before its namesakes, also when it is off everywhere else. */
+function usableSkills(
+  connection: Connection,
+  agent: SkillAgent,
+  boundSkillIds: readonly string[],
+): ListedSkillRow[] {
+  const isBound = ({ id }: ListedSkillRow) => boundSkillIds.includes(id)
+  return listSkillRows(connection)
+    .filter((row) => row.quarantined_at === null && isFor(row, agent))
+    .sort((one, other) => Number(isBound(other)) - Number(isBound(one)))
+}
 
 export interface CommandSkill extends InvocableCommand {
   skillId: string
 }
 
-/** What the author can start with a slash: of each name the skill that is on, sorted by name. */
+/** What the author can start with a slash: of each name the skill that answers to it, sorted by name. */
 export function listCommandSkills(
   connection: Connection,
   agent: SkillAgent,
+  boundSkillIds: readonly string[],
   locale?: SkillLocale,
 ): CommandSkill[] {
   const commands = new Map<string, CommandSkill>()
-  for (const row of usableSkills(connection, agent)) {
+  for (const row of usableSkills(connection, agent, boundSkillIds)) {
     if (row.can_command === 0 || commands.has(row.name)) continue
     commands.set(row.name, {
       skillId: row.id,

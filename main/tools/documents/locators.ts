@@ -25,6 +25,13 @@ export function matchesLocator(
   )
 }
 
+/** Documents of one title are told apart by their places among them; whoever has no namesake needs none. */
+export const placesAmongNamesakes = (names: readonly string[]): ({ number: number } | undefined)[] =>
+  names.map((name, index) => {
+    const countIn = (some: readonly string[]) => some.filter((other) => other === name).length
+    return countIn(names) > 1 ? { number: countIn(names.slice(0, index + 1)) } : undefined
+  })
+
 /** The same for equal names, whatever else was sent with them. */
 export const aliasKey = ({ kind, name, filter, section }: DocumentQuery): string =>
   stableStringify([kind, name, filter, section])

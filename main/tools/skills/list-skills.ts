@@ -1,10 +1,10 @@
 import { z } from 'zod'
+import type { SkillSummary } from '../../../shared/skills/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { listFollowedCommands } from '../../assistant/record/index.ts'
-import { getAgentSkillById, listBoundSkillRowIds, resolveSkillRowIdForAgent } from '../../skills/index.ts'
+import { getAgentSkillById, listBoundSkillRowIds } from '../../skills/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { skillRevision } from './revision.ts'
-import { isOwnSkill, listVisibleSkills, skillAgentOf } from './visible-skills.ts'
+import { isOwnSkill, listVisibleSkills, skillFinder } from './visible-skills.ts'
 
 export const listSkills = (scope: ToolScope) =>
   defineTool({
@@ -22,8 +22,11 @@ export const listSkills = (scope: ToolScope) =>
     run({ query, category, enabled, scope: wanted, offset, limit }) {
       return scope.database.read((connection) => {
         const bound = new Set(listBoundSkillRowIds(connection, scope.projectId))
-        const commands = listFollowedCommands(connection, scope)
-        const agent = skillAgentOf(scope)
+        const find = skillFinder(connection, scope)
+        const isReadable = ({ id, name, canAutoTrigger }: SkillSummary) => {
+          const named = find(name)
+          return named.id === id && (named.isCommand || canAutoTrigger)
+        }
         const searched = query?.toLowerCase()
         const skills = listVisibleSkills(connection, scope, scope.language).filter(
           (skill) =>
@@ -51,9 +54,7 @@ export const listSkills = (scope: ToolScope) =>
             bindable: skill.bindable,
             editable: isOwnSkill(skill),
             boundToProject: bound.has(skill.id),
-            readableByName:
-              (skill.canAutoTrigger || commands.includes(skill.name)) &&
-              resolveSkillRowIdForAgent(connection, skill.name, agent, [...bound]) === skill.id,
+            readableByName: isReadable(skill),
           })),
           nextOffset: end < skills.length ? end : null,
         }

@@ -98,13 +98,14 @@ export const manageSkill = (scope: ToolScope) =>
         ...parseReferenceText(serializeSkillText({ description, bodyMarkdown: content })),
       }))
       if (action === 'create') return newSkill(connection, scope, given, references ?? [])
-      const basis = resolveObjects(connection, scope, null, 'skill', [ref!])
+      const isDeletion = action === 'delete'
+      // New references leave the skill's own text as it is, whoever changes that meanwhile.
+      const basis = resolveObjects(connection, scope, null, 'skill', [ref!], !isDeletion)
       const { id } = basis[0]!
       const skill = getAgentSkillById(connection, id, scope.language)!
       if (!isOwnSkill(skill))
         throw new DocumentError('READ_ONLY', 'Only skills that the author has written can be changed.')
       if (references) assertReferences(skill.bodyMarkdown, references)
-      const isDeletion = action === 'delete'
       const novels = isDeletion ? listNovelsWithSkill(connection, id) : []
       const kept = new Set(references?.map(({ name }) => name))
       const things: ChangedThing[] = [
@@ -146,6 +147,7 @@ export const manageSkill = (scope: ToolScope) =>
         return [{ kind: 'skill', id: id!, name, deleted: true }]
       }
       if (action === 'set_references') {
+        assertReferences(getAgentSkillById(connection, id!, scope.language)!.bodyMarkdown, references!)
         updateAgentSkill(connection, { id: id!, references, locale: scope.language })
         return [{ kind: 'skill', id: id!, name }]
       }
@@ -241,6 +243,13 @@ function newSkill(
       name: displayName ?? name,
       fields: [
         { field: 'description', after: text.description },
+        // A style serves its novel, which a note says, and no slash starts it.
+        ...(given.projectStyle
+          ? []
+          : ([
+              { field: 'agents', after: targetAgents.join(',') },
+              { field: 'command', after: `/${name}` },
+            ] as const)),
         { field: 'body', after: text.bodyMarkdown },
       ],
     },

@@ -7,17 +7,11 @@ import {
   readShownText,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { listFollowedCommands } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import {
-  getAgentSkillById,
-  listBoundSkillRowIds,
-  listCommandSkills,
-  resolveSkillRowIdForAgent,
-} from '../../skills/index.ts'
+import { getAgentSkillById } from '../../skills/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { skillReferences, skillPath, referencePath, skillTexts } from './skill-documents.ts'
-import { isOwnSkill, skillAgentOf } from './visible-skills.ts'
+import { isOwnSkill, skillFinder } from './visible-skills.ts'
 
 const NAME = /^\s*[^/\s][^/]*(\/[^/]+)?\s*$/
 
@@ -91,15 +85,10 @@ async function loadText(scope: ToolScope, asked: string) {
 }
 
 function findSkill(connection: Connection, scope: ToolScope, name: string) {
-  const agent = skillAgentOf(scope)
-  const command = listFollowedCommands(connection, scope).includes(name)
-    ? listCommandSkills(connection, agent).find((skill) => skill.name === name)?.skillId
-    : undefined
-  const bound = listBoundSkillRowIds(connection, scope.projectId)
-  const id = command ?? resolveSkillRowIdForAgent(connection, name, agent, bound)
+  const { id, isCommand } = skillFinder(connection, scope)(name)
   const skill = id && getAgentSkillById(connection, id, scope.language)
   if (!skill) throw new DocumentError('SKILL_UNAVAILABLE', `Skill "${name}" is not available to this agent.`)
-  if (command || skill.canAutoTrigger) return skill
+  if (isCommand || skill.canAutoTrigger) return skill
   throw new DocumentError(
     'SKILL_UNAVAILABLE',
     skill.canCommand

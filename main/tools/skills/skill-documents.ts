@@ -9,7 +9,7 @@ import {
   updateAgentSkill,
 } from '../../skills/index.ts'
 import type { DocumentFamily, DocumentText } from '../documents/family.ts'
-import { matchesLocator } from '../documents/locators.ts'
+import { matchesLocator, placesAmongNamesakes } from '../documents/locators.ts'
 import { documentPath, parseDocumentPath } from '../documents/paths.ts'
 import {
   assertReferences,
@@ -38,21 +38,14 @@ export const skillTexts: DocumentFamily = {
     hint: '---，description 一行（400 字符内，说清何时使用），---，然后 Markdown 正文（24000 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。',
     example: '---\ndescription: 写信、信封、便条时使用。\n---\n先写笔迹，再写信上的字。',
   },
-  find(connection, scope, wanted) {
-    const seen = new Map<string, number>()
-    return listVisibleSkills(connection, scope)
-      .filter((skill) => wanted.kind === 'skill' || isOwnSkill(skill))
-      .map(({ id, name }) => {
-        const place = (seen.get(name) ?? 0) + 1
-        seen.set(name, place)
-        // What is on comes first. Others of that name are told apart by their place behind it.
-        return {
-          path: skillPath(id),
-          locator: { kind: 'skill', name, ...(place > 1 && { filter: { number: place } }) },
-        }
-      })
-      .filter(({ locator }) => matchesLocator(locator, wanted))
-  },
+  find: (connection, scope, wanted) =>
+    namedSkills(connection, scope)
+      .filter(({ isOwn }) => wanted.kind === 'skill' || isOwn)
+      .map(({ id, name, place }) => ({
+        path: skillPath(id),
+        locator: { kind: 'skill', name, filter: place },
+      }))
+      .filter(({ locator }) => matchesLocator(locator, wanted)),
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
   beside(connection, scope, path) {
     const { name: skill, references } = skillAt(connection, scope, path)
@@ -87,16 +80,15 @@ export const skillReferences: DocumentFamily = {
     example: '---\ndescription: 场景检查的详细例子。\n---\n# 例子\n\n描述角色目标、阻力与代价。',
   },
   find(connection, scope, wanted) {
-    const visible = new Map(
-      listVisibleSkills(connection, scope)
-        .filter((skill) => wanted.kind === 'skill-reference' || isOwnSkill(skill))
-        .map((skill) => [skill.id, skill.name]),
+    const skills = namedSkills(connection, scope).filter(
+      ({ isOwn }) => wanted.kind === 'skill-reference' || isOwn,
     )
+    const filters = new Map(skills.map(({ id, name, place }) => [id, { skill: name, ...place }]))
     return listReferenceNames(connection)
-      .filter(({ skillId }) => visible.has(skillId))
+      .filter(({ skillId }) => filters.has(skillId))
       .map(({ skillId, name }) => ({
         path: referencePath(skillId, name),
-        locator: { kind: 'skill-reference', name, filter: { skill: visible.get(skillId)! } },
+        locator: { kind: 'skill-reference', name, filter: filters.get(skillId) },
       }))
       .filter(({ locator }) => matchesLocator(locator, wanted))
   },
@@ -113,6 +105,18 @@ export const skillReferences: DocumentFamily = {
       return { revision: readText(connection, scope, path).revision, details: { before: now.text } }
     }),
   artifact: skillTexts.artifact!,
+}
+
+/** What is on comes first among its namesakes. */
+function namedSkills(connection: Connection, scope: ToolScope) {
+  const skills = listVisibleSkills(connection, scope)
+  const places = placesAmongNamesakes(skills.map(({ name }) => name))
+  return skills.map((skill, index) => ({
+    id: skill.id,
+    name: skill.name,
+    place: places[index],
+    isOwn: isOwnSkill(skill),
+  }))
 }
 
 /** What a text that was written makes of its skill. */

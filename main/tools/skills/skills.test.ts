@@ -104,6 +104,56 @@ test('a command that its author types while a novel is being made counts for its
   expect(talk.results()[0]).toMatchObject({ items: [{ body: LETTERS.bodyMarkdown }] })
 })
 
+test('in a novel a slash starts the skill that it has taken on, whichever namesake is on elsewhere', async () => {
+  const { id: skillId } = await write({ canCommand: true, bodyMarkdown: 'Ours.', references: [] })
+  await talk.database.writeTransaction((db) => activateSkillForProject(db, { projectId, skillId }))
+  await write({ canCommand: true, bodyMarkdown: 'Theirs.', references: [], description: 'Of others.' })
+  skillsSubsystem.registerAgentSkillHandlers!(() => talk.database)
+  const offered = await talk.ask('agentSkillListInvocableCommands', { scopeType: 'project', projectId })
+  expect(offered.find(({ name }) => name === 'letters')).toMatchObject({ description: LETTERS.description })
+  await talk.send('/letters to his mother', { calls: [read('letters')] }, { text: ['Dear mother'] })
+  await talk.settled()
+  expect(talk.results()[0]).toMatchObject({ items: [{ body: 'Ours.' }] })
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(messages[0]!.commandInvocation).toMatchObject({ skillId })
+})
+
+test('the assistant changes a skill and its references in one answer', async () => {
+  const { id } = await write()
+  const [{ items } = { items: [] }] = await talk.call([
+    { name: 'list_skills', args: { query: 'letters' } },
+    read('letters'),
+  ])
+  const { ref } = (items as { ref: string }[])[0]!
+  const edits = [{ oldText: 'First the hand', newText: 'First the seal' }]
+  const references = [
+    { name: 'words', description: 'What they say.', content: 'Never the truth.' },
+    { name: 'seals', description: 'How they look.', content: 'Red.' },
+  ]
+  await talk.call([
+    { name: 'edit_document', args: { kind: 'skill', name: 'letters', edits } },
+    manage({ action: 'set_references', ref, references }),
+  ])
+  talk.answers = [{ text: ['Done.'] }]
+  expect(await talk.decide(true)).toBe('completed')
+  expect(talk.database.read((db) => getAgentSkillById(db, id))).toMatchObject({
+    bodyMarkdown: expect.stringContaining('First the seal') as string,
+    references: [{ name: 'words' }, { name: 'seals' }],
+  })
+})
+
+test('each of two skills of one name can be read as a document', async () => {
+  await write({ bodyMarkdown: 'One.', references: [] })
+  await write({ bodyMarkdown: 'Two.', references: [] })
+  const open = (filter?: object) => ({
+    name: 'read_document',
+    args: { kind: 'skill', name: 'letters', filter },
+  })
+  const [{ candidates } = {}] = await talk.call([open()])
+  const texts = await talk.call((candidates as { filter: object }[]).map(({ filter }) => open(filter)))
+  expect(texts.map(({ content }) => (content as string).slice(-4))).toEqual(['Two.', 'One.'])
+})
+
 test('the assistant changes a reference, and the text that its author sees stays', async () => {
   const { id } = await write()
   const seen = 'First the seal, then [the words](references/words.md).'
@@ -126,6 +176,8 @@ test('the assistant changes a reference, and the text that its author sees stays
 test('a name that its author has given away before agreeing to a new skill is theirs', async () => {
   const salt = { name: 'salt', description: 'Salt.' }
   await talk.call([manage({ ...salt, action: 'create', body: 'The assistant’s.' })])
+  const [shown] = (await talk.proposal()).change!.things
+  expect(shown!.fields.map(({ after }) => after)).toEqual(['Salt.', 'writing', '/salt', 'The assistant’s.'])
   await write({ ...salt, bodyMarkdown: 'Mine.', references: [] })
   talk.answers = [{ text: ['Done.'] }]
   await talk.decide(true)

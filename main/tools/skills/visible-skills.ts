@@ -1,7 +1,13 @@
 import type { SkillAgent, SkillLocale, SkillSummary } from '../../../shared/skills/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import { listFollowedCommands } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { listAgentSkills } from '../../skills/index.ts'
+import {
+  listAgentSkills,
+  listBoundSkillRowIds,
+  listCommandSkills,
+  resolveSkillRowIdForAgent,
+} from '../../skills/index.ts'
 
 export const skillAgentOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): SkillAgent =>
   scopeType === 'project' ? 'writing' : 'general'
@@ -27,3 +33,16 @@ export const listVisibleSkills = (
       (skill.targetAgents.includes(skillAgentOf(scope)) ||
         ((isOwnSkill(skill) || skill.category === 'style') && managesAll(scope))),
   )
+
+/** Tells which skill a name stands for, and whether that is a command by which the conversation works. */
+export function skillFinder(connection: Connection, scope: ToolScope) {
+  const agent = skillAgentOf(scope)
+  const bound = listBoundSkillRowIds(connection, scope.projectId)
+  const followed = listFollowedCommands(connection, scope)
+  const commands = listCommandSkills(connection, agent, bound).filter(({ name }) => followed.includes(name))
+  return (name: string): { id: string | null; isCommand: boolean } => {
+    const command = commands.find((skill) => skill.name === name)
+    const id = command?.skillId ?? resolveSkillRowIdForAgent(connection, name, agent, bound)
+    return { id, isCommand: command !== undefined }
+  }
+}

@@ -19,7 +19,7 @@ import {
 } from '../../templates/index.ts'
 import type { DocumentFamily, DocumentText } from '../documents/family.ts'
 import { earlierTextInReceipt } from '../documents/kinds/earlier-text.ts'
-import { matchesLocator } from '../documents/locators.ts'
+import { matchesLocator, placesAmongNamesakes } from '../documents/locators.ts'
 import { documentPath, parseDocumentPath } from '../documents/paths.ts'
 import { parseDocumentYaml, serializeDocumentYaml } from '../yaml/parse.ts'
 import { compareTemplates } from './compare-templates.ts'
@@ -83,18 +83,17 @@ export const templateTexts: DocumentFamily = {
     schema: () => toolInputSchema(templateDraftSchema),
     maxChars: MAX_CHARS,
   },
-  find: (connection, scope, wanted) =>
-    [...new Set([...listNamedTemplates(connection, scope.sessionId), ...draftedIn(connection, scope)])]
-      .flatMap((id) => getTemplate(connection, id) ?? [])
-      .map(({ id, title }, index, all) => {
-        // Namesakes are told apart by their places.
-        const place = all.slice(0, index + 1).filter((other) => other.title === title).length
-        return {
-          path: templatePath(id),
-          locator: { kind: 'template', name: title, ...(place > 1 && { filter: { number: place } }) },
-        }
-      })
-      .filter(({ locator }) => matchesLocator(locator, wanted)),
+  find(connection, scope, wanted) {
+    const ids = [...listNamedTemplates(connection, scope.sessionId), ...draftedIn(connection, scope)]
+    const templates = [...new Set(ids)].flatMap((id) => getTemplate(connection, id) ?? [])
+    const places = placesAmongNamesakes(templates.map(({ title }) => title))
+    return templates
+      .map(({ id, title }, index) => ({
+        path: templatePath(id),
+        locator: { kind: 'template', name: title, filter: places[index] },
+      }))
+      .filter(({ locator }) => matchesLocator(locator, wanted))
+  },
   read: (scope, path) => scope.database.read((connection) => readText(connection, path)),
   shown: (_scope, _path, text) => [{ field: 'description', after: parsed(text).structure?.summary ?? '' }],
   compare: (before, after) => compareTemplates(parsed(before), parsed(after)),

@@ -33,7 +33,15 @@ export interface WorldObject {
   id: string
   /** Another one after any change of what an author sees of it. */
   revision: string
+  /** Only its last part counts, the one behind the dot: whatever else has changed stays as it is. */
+  isPart?: boolean
 }
+
+/** Whether something still is as it was known, as far as that counts. */
+export const isAsKnown = ({ revision, isPart }: Pick<WorldObject, 'revision' | 'isPart'>, now: string) =>
+  isPart ? partOf(now) === partOf(revision) : now === revision
+
+const partOf = (revision: string): string => revision.slice(revision.lastIndexOf('.') + 1)
 
 /** Something that stays as it is, and that a change speaks of. */
 export interface NamedObject extends Pick<WorldObject, 'kind' | 'id'> {
@@ -164,10 +172,11 @@ export function resolveObjects(
   projectId: string | null,
   kind: WorldKind,
   handles: readonly string[],
+  isPart = false,
 ): WorldObject[] {
   const objects = handles.map((handle) => {
     const { id, version } = resolveHandle(connection, scope, handle, kind)
-    return { kind, id, revision: version }
+    return { kind, id, revision: version, ...(isPart && { isPart }) }
   })
   assertCurrent(connection, scope, projectId, objects)
   return objects
@@ -186,7 +195,7 @@ export function assertCurrent(
         'OBJECT_UNAVAILABLE',
         `This ${object.kind} is unavailable in the current novel.`,
       )
-    return String(now.revision) !== object.revision
+    return !isAsKnown(object, String(now.revision))
   })
   if (changed.length) throw new ChangedObjectsError(projectId, changed)
 }

@@ -19,6 +19,7 @@ import { documentPath } from '../documents/paths.ts'
 import {
   ChangedObjectsError,
   findCurrent,
+  isAsKnown,
   isStillCalled,
   type NamedObject,
   refuseAsChanged,
@@ -199,7 +200,7 @@ function assertAsApproved(
     const now = String(findCurrent(connection, scope, projectId, object)?.revision)
     let { revision } = object
     for (const { id, from, to } of raised) if (id === object.id && from === revision) revision = to
-    return revision !== now
+    return !isAsKnown({ ...object, revision }, now)
   }
   const isCalledOtherwise = (object: NamedObject) =>
     !raised.some(({ id }) => id === object.id) && !isStillCalled(connection, scope, projectId, object)

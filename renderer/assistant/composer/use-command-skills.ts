@@ -6,13 +6,14 @@ import type { InvocableCommand } from '../message/index.ts'
 const NONE: readonly never[] = []
 
 /** The skills that a message of this conversation can begin with. */
-export function useCommandSkills({ scopeType }: AssistantScope): readonly InvocableCommand[] {
+export function useCommandSkills(scope: AssistantScope): readonly InvocableCommand[] {
   const { lang } = useTranslation()
   const locale = toContentLocale(lang)
+  const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
   const { value: skills = NONE } = useRead(
-    `commands ${scopeType} ${locale}`,
-    () => quillVane.listInvocableCommands({ scopeType, locale }),
-    { shows: ['skills'] },
+    `commands ${projectId} ${locale}`,
+    () => quillVane.listInvocableCommands({ ...scope, locale }),
+    { shows: ['skills'], projectId },
   )
   return useMemo(
     () => skills.map((skill) => ({ ...skill, displayName: skill.displayName ?? skill.name })),

@@ -7,6 +7,7 @@ import {
   genreOptions,
   type MessageKey,
   PROJECT_LANGUAGE_OPTIONS,
+  SKILL_TARGET_KEYS,
   type Translate,
 } from '../../../shell/index.ts'
 import { targetOf } from '../approval/target.ts'
@@ -90,6 +91,8 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
   content: 'ai.assistant.change.field.content',
   body: 'ai.assistant.document.kind.skill',
   skills: 'ai.assistant.change.field.skills',
+  command: 'settings.skills.activationManualBadge',
+  agents: 'settings.skills.detailTargets',
   holdsFrom: 'ai.assistant.change.field.holdsFrom',
 }
 
@@ -107,6 +110,10 @@ export function fieldValue(t: Translate, field: ChangedFieldName, value: string)
   if (field === 'genre') {
     const key = genreOptions.find((option) => option.value === value)?.labelKey
     return key ? t(key) : value
+  }
+  if (field === 'agents') {
+    const served = SKILL_TARGET_KEYS.filter(([agent]) => value.split(',').includes(agent))
+    return served.map(([, key]) => t(key)).join(t('settings.skills.listSeparator'))
   }
   if (field === 'language')
     return PROJECT_LANGUAGE_OPTIONS.find((known) => known.value === value)?.label ?? value

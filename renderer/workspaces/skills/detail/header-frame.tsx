@@ -2,8 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { Badge, Button, Icon, useTruncation } from '../../../kit/index.ts'
-import { cn, useTranslation } from '../../../shell/index.ts'
-import { TARGET_KEYS } from '../targets.ts'
+import { cn, SKILL_TARGET_KEYS, useTranslation } from '../../../shell/index.ts'
 
 interface HeaderFrameProps {
   /** The heading, and what stands beside it. */
@@ -55,7 +54,7 @@ export function HeaderFrame({
 
 export function TargetBadges({ targetAgents }: { targetAgents: readonly SkillAgent[] }) {
   const { t } = useTranslation()
-  return TARGET_KEYS.filter(([agent]) => targetAgents.includes(agent)).map(([agent, labelKey]) => (
+  return SKILL_TARGET_KEYS.filter(([agent]) => targetAgents.includes(agent)).map(([agent, labelKey]) => (
     <Badge key={agent} label={t(labelKey)} />
   ))
 }

@@ -8,12 +8,12 @@ import {
   type MessageKey,
   quillVane,
   requireSignedInAccount,
+  SKILL_TARGET_KEYS,
   skillSourceKeys,
   Tooltip,
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
-import { TARGET_KEYS } from '../targets.ts'
 import { useBoundProjectCount } from '../use-bound-project-count.ts'
 import { HeaderFrame, TargetBadges } from './header-frame.tsx'
 
@@ -105,7 +105,7 @@ function TargetChoice({ skill: { id, targetAgents } }: { skill: SkillDetail }) {
     (chosen: string[]) =>
       quillVane.updateAgentSkill({
         id,
-        targetAgents: TARGET_KEYS.map(([agent]) => agent).filter((agent) => chosen.includes(agent)),
+        targetAgents: SKILL_TARGET_KEYS.map(([agent]) => agent).filter((agent) => chosen.includes(agent)),
       }),
     'settings.skills.toggleFailed',
   )
@@ -116,7 +116,7 @@ function TargetChoice({ skill: { id, targetAgents } }: { skill: SkillDetail }) {
         label={t('settings.skills.detailTargets')}
         isLabelHidden
         value={targetAgents}
-        options={TARGET_KEYS.map(([agent, labelKey]) => ({
+        options={SKILL_TARGET_KEYS.map(([agent, labelKey]) => ({
           value: agent,
           label: t(labelKey),
           disabled: targetAgents.length === 1 && targetAgents[0] === agent,

@@ -3,8 +3,14 @@ import { toolRow, type ToolName } from '../../../../shared/assistant/index.ts'
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { toolAboutKey, toolLabelKey } from '../../../assistant/index.ts'
 import { Icon, Token } from '../../../kit/index.ts'
-import { type MessageKey, quillVane, Tooltip, useRead, useTranslation } from '../../../shell/index.ts'
-import { TARGET_KEYS } from '../targets.ts'
+import {
+  type MessageKey,
+  quillVane,
+  SKILL_TARGET_KEYS,
+  Tooltip,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
 
 const TITLE_KEYS: Record<SkillAgent, MessageKey> = {
   writing: 'settings.skills.tools.writing',
@@ -17,7 +23,7 @@ const SELF_EVIDENT: ReadonlySet<ToolName> = new Set(['ask', 'read_skill', 'load_
 /** What the assistants can do for which a skill is written: it can ask for nothing else. */
 export function SkillToolsReference({ targets }: { targets: readonly SkillAgent[] }) {
   const { t } = useTranslation()
-  const agents = TARGET_KEYS.map(([agent]) => agent).filter((agent) => targets.includes(agent))
+  const agents = SKILL_TARGET_KEYS.map(([agent]) => agent).filter((agent) => targets.includes(agent))
   return (
     <div className="flex flex-col gap-4">
       {agents.length === 0 && <p>{t('settings.skills.tools.referenceEmpty')}</p>}

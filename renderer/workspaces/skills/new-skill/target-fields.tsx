@@ -1,7 +1,6 @@
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { CheckboxInput } from '../../../kit/index.ts'
-import { StatusMessage, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
-import { TARGET_KEYS } from '../targets.ts'
+import { SKILL_TARGET_KEYS, StatusMessage, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
 
 interface TargetFieldsProps {
   targets: readonly SkillAgent[]
@@ -18,7 +17,7 @@ export function TargetFields({ targets, onChange }: TargetFieldsProps) {
     >
       <legend className="mb-2 p-0 font-medium">{t('settings.skills.editor.targets')}</legend>
       <div className="flex flex-wrap gap-x-5 gap-y-2">
-        {TARGET_KEYS.map(([agent, labelKey]) => (
+        {SKILL_TARGET_KEYS.map(([agent, labelKey]) => (
           <CheckboxInput
             key={agent}
             label={t(labelKey)}
