@@ -70,7 +70,9 @@ export function pictureRoute({ pictures, accountOf, hasRoom, now }: PictureParts
     const asked = await readBytes(request, 4096)
     const input = asked && (JSON.parse(Buffer.from(asked).toString()) as unknown)
     if (path === 'upload-url') {
-      const { ext, size, contentHash } = upload.parse(input)
+      const { data: wanted } = upload.safeParse(input)
+      if (!wanted) return refuse(400, 'INVALID')
+      const { ext, size, contentHash } = wanted
       const key = `images/${accountId}/${contentHash}.${ext}`
       const alreadyConfirmed = pictures.stateOf(accountId, key) === 'available'
       if (alreadyConfirmed) return json(200, { url: '', key, alreadyConfirmed })

@@ -407,6 +407,26 @@ test('after the cloud has cleaned up, a computer that was away gives up what was
   expect(replaced).toContain('Unread')
 })
 
+test('after a clean-up the text of a chapter that was deleted elsewhere does not go to the cloud again', async () => {
+  const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
+  await desk.edit(other, (editor) => editor.write('Nobody had asked.'))
+  await sync(desk, train)
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await sync(desk, desk)
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  // What the cloud has really lost does.
+  cloud.backend.cloud.loseText(cloud.userId, other)
+  train.checkAllTexts()
+  await train.syncTexts()
+  await train.syncRows()
+  train.checkAllTexts()
+  await train.syncTexts()
+  expect((await desk.session.texts.inspect([chapterId, other])).bodies).toMatchObject([
+    { exists: false },
+    { exists: true },
+  ])
+})
+
 test('a clean-up that seems to have taken every novel is not believed before the next day', async () => {
   cloud.backend.cloud.loseRow(cloud.userId, 'projects', projectId)
   cloud.backend.cloud.cleanUp(cloud.userId)

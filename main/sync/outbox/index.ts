@@ -90,7 +90,8 @@ export {
   completeMediaDeletion,
   enqueueMediaObjectDeletion,
   hasUnfinishedMediaDeletion,
-  listQueuedMediaDeletions,
+  listDueMediaDeletions,
+  type MediaDeletion,
 } from './media-deletions.ts'
 export {
   countMediaUploadsByStatus,

@@ -1,9 +1,9 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { getVaultOwner, isSyncOn } from './identity.ts'
+import { getVaultOwner } from './identity.ts'
 
 /**
- * Queues the deletion of an object that nothing refers to any more, and answers whether it did: while sync is off, what is
- * done here concerns this computer alone, and one unfinished deletion of an object is enough.
+ * Queues the deletion of an object that nothing refers to any more, and answers whether it did: one unfinished deletion of an
+ * object is enough. It waits for sync to be on, and for all that shows pictures to be the same here and in the cloud.
  */
 export function enqueueMediaObjectDeletion(
   connection: Connection,
@@ -11,7 +11,7 @@ export function enqueueMediaObjectDeletion(
   env: Env = systemEnv,
 ): boolean {
   const owner = getVaultOwner(connection)
-  if (owner === null || !isSyncOn(connection)) return false
+  if (owner === null) return false
   const { changes } = connection
     .prepare(
       `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, created_at)
@@ -22,14 +22,23 @@ export function enqueueMediaObjectDeletion(
   return changes > 0
 }
 
-export function listQueuedMediaDeletions(connection: Connection, owner: string, limit: number): string[] {
+export interface MediaDeletion {
+  id: string
+  storageKey: string
+  attempts: number
+}
+
+export function listDueMediaDeletions(
+  connection: Connection,
+  { owner, now, limit }: { owner: string; now: number; limit: number },
+): MediaDeletion[] {
   return connection
     .prepare(
-      `SELECT dedupe_key FROM cloud_deletion_outbox
-       WHERE owner_user_id = ? AND kind = 'media_object' AND cloud_stage <> 'complete' ORDER BY created_at, id LIMIT ?`,
+      `SELECT id, dedupe_key AS storageKey, attempts FROM cloud_deletion_outbox
+       WHERE owner_user_id = ? AND kind = 'media_object' AND cloud_stage <> 'complete' AND next_attempt_at <= ?
+       ORDER BY next_attempt_at, created_at, id LIMIT ?`,
     )
-    .pluck()
-    .all(owner, limit) as string[]
+    .all(owner, now, limit) as MediaDeletion[]
 }
 
 export function hasUnfinishedMediaDeletion(connection: Connection, storageKey: string): boolean {

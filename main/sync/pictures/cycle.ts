@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { objectUrl } from '../../../shared/media/index.ts'
+import type { SyncFailureKind } from '../../../shared/sync/chapter-sync-status.ts'
 import { countPointerReferences, withMediaObjectOperation } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import {
@@ -11,9 +12,11 @@ import {
   getSyncCursor,
   hasUnfinishedMediaDeletion,
   listPendingMediaUploads,
-  listQueuedMediaDeletions,
+  listDueMediaDeletions,
   listUploadsWithoutRoom,
+  type MediaDeletion,
   METADATA_CURSOR_SCOPE,
+  recordCloudDeletionFailure,
   retryUploadsWithoutRoom,
   type WaitingUpload,
 } from '../outbox/index.ts'
@@ -47,9 +50,9 @@ export async function runPictureCycle(
   const exchange = async () => {
     await checkPictures(sync)
     await tryWhereThereIsRoom(sync)
-    const failure = await uploadPictures(sync)
-    await deletePictures(sync)
-    if (failure) throw failure
+    const failures = [await uploadPictures(sync), await deletePictures(sync)]
+    const failure = failures.find((one) => one !== undefined)
+    if (failure !== undefined) throw failure
   }
   const isCurrent = () => session.isCurrent()
   await runTrackedSync(sync.db, accountPictures(session.userId), isCurrent, exchange, countWaiting, env)
@@ -70,23 +73,38 @@ async function tryWhereThereIsRoom({ db, session, env }: PictureSync): Promise<v
   })
 }
 
+/** Whom the cloud refuses one picture may still have the others. */
+const isOutOfReach = (error: unknown): boolean =>
+  isLineBroken(error) && classifySyncFailure(error) !== 'permission'
+
 /** One that cannot go does not keep the others back, and answers why. A line that is broken counts against none. */
-async function uploadPictures(sync: PictureSync): Promise<unknown> {
-  const { db, session, env } = sync
+async function goThrough<Item extends { storageKey: string }>(
+  { db, session }: PictureSync,
+  items: readonly Item[],
+  work: (item: Item) => Promise<void>,
+  noteFailure: (connection: Connection, item: Item, failure: SyncFailureKind) => void,
+): Promise<unknown> {
   let failure: unknown
-  for (const upload of db.read((connection) => listPendingMediaUploads(connection, UPLOADS))) {
+  for (const item of items) {
     try {
-      await withMediaObjectOperation(db, upload.storageKey, () => uploadPicture(sync, upload))
+      await withMediaObjectOperation(db, item.storageKey, () => work(item))
     } catch (error) {
-      if (!session.isCurrent() || isLineBroken(error)) throw error
+      if (!session.isCurrent() || isOutOfReach(error)) throw error
       failure = error
       await db.writeTransaction((connection) => {
-        if (session.isCurrent())
-          failMediaUpload(connection, upload.storageKey, classifySyncFailure(error), env)
+        if (session.isCurrent()) noteFailure(connection, item, classifySyncFailure(error))
       })
     }
   }
   return failure
+}
+
+function uploadPictures(sync: PictureSync): Promise<unknown> {
+  const uploads = sync.db.read((connection) => listPendingMediaUploads(connection, UPLOADS))
+  const upload = (waiting: WaitingUpload) => uploadPicture(sync, waiting)
+  return goThrough(sync, uploads, upload, (connection, { storageKey }, failure) =>
+    failMediaUpload(connection, storageKey, failure, sync.env),
+  )
 }
 
 async function uploadPicture({ db, session, cachePathOf, env }: PictureSync, upload: WaitingUpload) {
@@ -118,27 +136,32 @@ const areRowsInLine = (connection: Connection): boolean =>
     .prepare("SELECT 1 FROM sync_operations WHERE entity_table IN ('projects', 'assets') LIMIT 1")
     .get() === undefined
 
-async function deletePictures({ db, session, env }: PictureSync): Promise<void> {
-  if (!db.read(areRowsInLine)) return
-  const keys = db.read((connection) => listQueuedMediaDeletions(connection, session.userId, DELETIONS))
-  if (keys.length === 0) return
+async function deletePictures(sync: PictureSync): Promise<unknown> {
+  const { db, session, env } = sync
+  if (!db.read(areRowsInLine)) return undefined
+  const due = { owner: session.userId, now: env.now(), limit: DELETIONS }
+  const deletions = db.read((connection) => listDueMediaDeletions(connection, due))
+  if (deletions.length === 0) return undefined
   const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
-  for (const key of keys) {
-    await withMediaObjectOperation(db, key, async () => {
-      const isShown = await db.writeTransaction((connection) => {
-        session.assertCurrent()
-        if (countPointerReferences(connection, objectUrl(key)) > 0) return true
-        beginMediaDeletion(connection, key)
-        return false
-      })
-      const isOver = isShown
-        ? !(await isBeingDeleted(session, key))
-        : await session.pictures.remove(deviceId, key)
-      if (!isOver) return
-      await db.writeTransaction((connection) => {
-        session.assertCurrent()
-        completeMediaDeletion(connection, key)
-      })
-    })
-  }
+  const remove = ({ storageKey }: MediaDeletion) => deletePicture(sync, storageKey, deviceId)
+  return goThrough(sync, deletions, remove, (connection, deletion, failure) =>
+    recordCloudDeletionFailure(connection, deletion, failure, env.now()),
+  )
+}
+
+async function deletePicture({ db, session }: PictureSync, key: string, deviceId: string): Promise<void> {
+  const isShown = await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    if (countPointerReferences(connection, objectUrl(key)) > 0) return true
+    beginMediaDeletion(connection, key)
+    return false
+  })
+  const isOver = isShown
+    ? !(await isBeingDeleted(session, key))
+    : await session.pictures.remove(deviceId, key)
+  if (!isOver) return
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    completeMediaDeletion(connection, key)
+  })
 }

@@ -1,7 +1,7 @@
 import { Code, ConnectError, createClient, type Transport } from '@connectrpc/connect'
 import { z } from 'zod'
 import { SyncService } from '../../../proto/index.ts'
-import { SyncRunError } from '../runs/failures.ts'
+import { isLineBroken, SyncRunError } from '../runs/failures.ts'
 import type { CloudRequest } from '../session/lease.ts'
 import { SYNC_SNAPSHOT_TIMEOUT_MS } from '../session/limits.ts'
 
@@ -41,18 +41,23 @@ export function createPictureCalls({ apiUrl, transport }: PictureWays, request: 
         { ext, contentHash, size: bytes.length },
         place,
       )
-      if (!alreadyConfirmed)
-        await request(
-          ({ signal, timeoutMs }) =>
-            reach(url, {
-              method: 'PUT',
-              headers: { 'content-type': contentType },
-              body: Buffer.from(bytes),
-              signal: withTimeout(signal, timeoutMs),
-            }),
-          SYNC_SNAPSHOT_TIMEOUT_MS,
-        )
-      await ask('confirm', { key }, z.unknown())
+      try {
+        if (!alreadyConfirmed)
+          await request(
+            ({ signal, timeoutMs }) =>
+              reach(url, {
+                method: 'PUT',
+                headers: { 'content-type': contentType },
+                body: Buffer.from(bytes),
+                signal: withTimeout(signal, timeoutMs),
+              }),
+            SYNC_SNAPSHOT_TIMEOUT_MS,
+          )
+        await ask('confirm', { key }, z.unknown())
+      } catch (error) {
+        // The cloud has just answered. What breaks off here each time does so for this picture, and must not hold up the others.
+        throw isLineBroken(error) ? new SyncRunError('unknown', { cause: error }) : error
+      }
     },
     /** An address that serves the picture for a short time. */
     async findDownload(key: string) {
@@ -89,6 +94,9 @@ const CODES: Record<number, Code> = {
   404: Code.NotFound,
   409: Code.FailedPrecondition,
   413: Code.InvalidArgument,
+  502: Code.Unavailable,
+  503: Code.Unavailable,
+  504: Code.Unavailable,
 }
 
 async function reach(url: string, init: RequestInit): Promise<Response> {
@@ -104,6 +112,6 @@ async function reach(url: string, init: RequestInit): Promise<Response> {
   if (data?.error.code === 'CLOUD_STORAGE_BYTES') throw new SyncRunError('storage-limit')
   throw new ConnectError(
     `The store of pictures answers ${response.status}.`,
-    response.status >= 500 ? Code.Unavailable : (CODES[response.status] ?? Code.Unknown),
+    CODES[response.status] ?? Code.Unknown,
   )
 }

@@ -2,10 +2,12 @@ import { createHash } from 'node:crypto'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { Code, ConnectError } from '@connectrpc/connect'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { objectUrl } from '../../../shared/media/index.ts'
 import { createProject, updateProjectCover, withMediaObjectOperation } from '../../novel/index.ts'
+import { systemEnv } from '../../runtime/index.ts'
 import { type MediaObjectKey, patchAppPreferences } from '../../shell/index.ts'
 import {
   bindVaultOwner,
@@ -132,6 +134,57 @@ test('where there is no room the picture waits for its author, and everything el
   expect(desk.all(uploads)).toEqual([
     { status: 'done', failure: null },
     { status: 'failed', failure: 'invalid' },
+  ])
+})
+
+test.each(['is empty', 'breaks off on its way each time'])(
+  'a picture that %s holds up no other one',
+  async (trouble) => {
+    const isEmpty = trouble === 'is empty'
+    const other: MediaObjectKey = `images/${cloud.userId}/${'0'.repeat(64)}.png`
+    writeFileSync(cachePathOf(other), isEmpty ? '' : 'a buoy')
+    const about = { contentHash: '0'.repeat(64), ext: 'png', contentType: 'image/png', sizeBytes: 6 }
+    const earlier = { ...systemEnv, now: () => 0 }
+    await desk.do((db) => enqueueMediaUpload(db, { storageKey: other, cachePath: '', ...about }, earlier))
+    await chooseCover()
+    let sent = 0
+    cloud.backend.cloud.isOut = (method) => !isEmpty && method.startsWith('images/at/') && sent++ === 0
+    await expect(syncPictures()).rejects.toThrow()
+    expect(await inCloud()).toBe('available')
+    expect(desk.all('SELECT status, attempts FROM media_upload_queue ORDER BY created_at')).toEqual([
+      { status: 'pending', attempts: 1 },
+      { status: 'done', attempts: 0 },
+    ])
+  },
+)
+
+test('a cover that its author has taken away while sync was off goes from the cloud once it is on', async () => {
+  await chooseCover()
+  await syncPictures()
+  await desk.syncRows()
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+  await removeCover()
+  await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+  await syncPictures()
+  expect(await inCloud()).toBe('available')
+  await desk.syncRows()
+  await syncPictures()
+  expect(await inCloud()).toBe('missing')
+})
+
+test('a deletion that the cloud refuses keeps no other one back, and is tried again later', async () => {
+  await chooseCover()
+  await syncPictures()
+  const earlier = { ...systemEnv, now: () => 0 }
+  await desk.do((db) => enqueueMediaObjectDeletion(db, { storageKey: 'images/somebody-else/a.png' }, earlier))
+  await removeCover()
+  await desk.syncRows()
+  const refusal = new ConnectError('not yours', Code.PermissionDenied)
+  vi.spyOn(desk.session.pictures, 'remove').mockRejectedValueOnce(refusal)
+  await expect(syncPictures()).rejects.toThrow('not yours')
+  expect(await inCloud()).toBe('missing')
+  expect(desk.all('SELECT attempts, next_attempt_at > 0 AS waits FROM cloud_deletion_outbox')).toEqual([
+    { attempts: 1, waits: 1 },
   ])
 })
 

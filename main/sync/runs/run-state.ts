@@ -83,6 +83,14 @@ export function recordSyncRunOutcome(
   )
 }
 
+/** Lets a run begin at once that has failed, also one that waits for the author. */
+export function forgetSyncRun(connection: Connection, { ownerUserId, channel, scopeId }: SyncScope): void {
+  statement(
+    connection,
+    'DELETE FROM sync_run_state WHERE owner_user_id = ? AND channel = ? AND scope_id = ?',
+  ).run(ownerUserId, channel, scopeId)
+}
+
 /** Runs something and keeps how it went, for whoever asks later. */
 export async function runTrackedSync<T>(
   db: LocalDatabase,

@@ -16,8 +16,10 @@ import {
 } from '../../novel/index.ts'
 import { accountRuntime } from '../../runtime/index.ts'
 import { bindVaultOwner } from '../outbox/index.ts'
+import { recordSyncRunOutcome } from '../runs/run-state.ts'
 import { CloudSyncSessionManager } from '../session/manager.ts'
 import { SyncedComputer } from '../synced-computer.ts'
+import { chapterText } from './cycle.ts'
 import { CHAPTER_YJS_CYCLE_MUTEX_KEY, pullChapterTexts, startChapterYjsSync } from './install.ts'
 
 let cloud: TestCloud
@@ -303,6 +305,8 @@ test('a text that the cloud has lost, and has again from who had less of it, get
 test('a text of which the cloud has no more than its place goes there again, once', async () => {
   const { cloud: switches } = cloud.backend
   switches.loseBytes(cloud.userId, chapterId)
+  // It had failed in a way that waits for its author.
+  await desk.do((db) => recordSyncRunOutcome(db, chapterText(cloud.userId, chapterId), 'invalid', 1))
   // The author says "Try again".
   await desk.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
   await sync(desk)
