@@ -165,6 +165,22 @@ test('keys on a focused chip leave the text alone, and the list without rows lea
   await program.page.getByRole('tooltip').getByText('Anna knows it.').waitFor()
 })
 
+test('the keyboard stops at the command that leads a message, and a press on it means its text', async () => {
+  await type('/create-skill')
+  await choose('/create-skill')
+  await type('for letters')
+  const command = field().locator('[data-command-token]')
+  const card = program.page.getByRole('tooltip').getByText('/create-skill')
+  await press('Tab')
+  await card.waitFor()
+  expect(await command.evaluate((token) => token === document.activeElement)).toBe(true)
+  await press('Enter')
+  expect(await content()).toBe('/create-skill for letters')
+  await command.click()
+  await press('x', 'Backspace', 'End', '!')
+  expect(await content()).toBe('/create-skill for letters!')
+})
+
 test('words selected in the chapter are added to the message', async () => {
   await type('Why')
   await program.page.locator('[data-chapter-prose]').click()

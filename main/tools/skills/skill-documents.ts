@@ -48,13 +48,14 @@ export const skillTexts: DocumentFamily = {
       .filter(({ locator }) => matchesLocator(locator, wanted)),
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
   beside(connection, scope, path) {
-    const { name: skill, references } = skillAt(connection, scope, path)
+    const { id, references } = skillAt(connection, scope, path)
     if (references.length === 0) return {}
+    const { name: skill, place } = namedSkills(connection, scope).find((named) => named.id === id)!
     return {
       references: references.map(({ name, description }) => ({
         name,
         description,
-        read: { kind: 'skill-reference', name, filter: { skill } },
+        read: { kind: 'skill-reference', name, filter: { skill, ...place } },
       })),
     }
   },
@@ -94,8 +95,9 @@ export const skillReferences: DocumentFamily = {
   },
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
   beside(connection, scope, path) {
-    const { name, description } = skillAt(connection, scope, path)
-    return { related: [{ name, description, read: { kind: 'skill', name } }] }
+    const { id, name, description } = skillAt(connection, scope, path)
+    const filter = namedSkills(connection, scope).find((named) => named.id === id)!.place
+    return { related: [{ name, description, read: { kind: 'skill', name, filter } }] }
   },
   check: changedReference,
   write: (scope, path, change) =>

@@ -142,16 +142,15 @@ test('the assistant changes a skill and its references in one answer', async () 
   })
 })
 
-test('each of two skills of one name can be read as a document', async () => {
-  await write({ bodyMarkdown: 'One.', references: [] })
-  await write({ bodyMarkdown: 'Two.', references: [] })
-  const open = (filter?: object) => ({
-    name: 'read_document',
-    args: { kind: 'skill', name: 'letters', filter },
-  })
-  const [{ candidates } = {}] = await talk.call([open()])
-  const texts = await talk.call((candidates as { filter: object }[]).map(({ filter }) => open(filter)))
-  expect(texts.map(({ content }) => (content as string).slice(-4))).toEqual(['Two.', 'One.'])
+test('each of two skills of one name can be read as a document, and its references with it', async () => {
+  for (const bodyMarkdown of ['One.', 'Two.'])
+    await write({ bodyMarkdown, references: [{ ...LETTERS.references![0]!, bodyMarkdown }] })
+  const open = (places: object[]) => talk.call(places.map((args) => ({ name: 'read_document', args })))
+  const [{ candidates } = {}] = await open([{ kind: 'skill', name: 'letters' }])
+  const skills = await open(candidates as object[])
+  const words = await open(skills.map(({ references }) => (references as { read: object }[])[0]!.read))
+  for (const texts of [skills, words])
+    expect(texts.map(({ content }) => (content as string).slice(-4))).toEqual(['Two.', 'One.'])
 })
 
 test('the assistant changes a reference, and the text that its author sees stays', async () => {

@@ -153,7 +153,7 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
   }
   return (
     <div
-      className="relative"
+      className="relative flow-root"
       {...card.handlers}
       onMouseDown={pressChip}
       // Not its focus: the field has that as soon as a page opens, which must not wait for thousands of chapters.
@@ -176,7 +176,8 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
                 {placeholder}
               </p>
             }
-            className="max-h-[180px] min-h-9 overflow-y-auto leading-[22px] wrap-anywhere whitespace-pre-wrap outline-none select-text"
+            // The room around the text shows the outline of what has the focus in it.
+            className="-m-0.5 max-h-[184px] min-h-10 overflow-y-auto p-0.5 leading-[22px] wrap-anywhere whitespace-pre-wrap outline-none select-text"
             {...picker.fieldProps}
           />
         }

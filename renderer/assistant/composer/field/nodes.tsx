@@ -48,7 +48,7 @@ export class ReferenceChipNode extends DecoratorNode<ReactNode> {
   }
 }
 
-/** The command that leads a message: text that the author goes on editing. */
+/** The command that leads a message: text that the author goes on editing. It takes the focus as a chip does. */
 export class CommandNode extends TextNode {
   override $config() {
     return this.config('command', { extends: TextNode })
@@ -64,8 +64,10 @@ export class CommandNode extends TextNode {
   }
 
   #name(dom: HTMLElement): HTMLElement {
-    dom.className = 'text-(--color-text-accent)'
+    dom.className =
+      'rounded-(--radius-inner) text-(--color-text-accent) focus-visible:outline-2 focus-visible:outline-(--color-accent)'
     dom.dataset.commandToken = this.getTextContent().slice(1)
+    dom.tabIndex = 0
     return dom
   }
 }
