@@ -11,6 +11,7 @@ import {
   type Connection,
   LocalDatabase,
   selectAccountDataPaths,
+  systemEnv,
 } from '../runtime/index.ts'
 import { isUnauthenticated, patchAppPreferences } from '../shell/index.ts'
 import { bindVaultOwner } from './outbox/index.ts'
@@ -43,7 +44,7 @@ export class SyncedComputer {
 
   constructor({ userId, accessToken, backend }: SignedInAccount, databasePath = ':memory:') {
     this.db = new LocalDatabase(databasePath)
-    this.news = new PulledNews(this.db)
+    this.news = new PulledNews(this.db, { ...systemEnv, sleep: () => Promise.resolve() })
     this.documents = documentsOf(this.db)
     this.texts = this.#textCycle()
     this.session = new CloudSyncSession({
@@ -74,8 +75,12 @@ export class SyncedComputer {
     return this.db.writeTransaction(task)
   }
 
-  syncRows(): Promise<void> {
-    return runMetadataCycle(this.session, { db: this.db, news: this.news })
+  async syncRows(): Promise<void> {
+    try {
+      await runMetadataCycle(this.session, { db: this.db, news: this.news })
+    } finally {
+      await this.news.tell()
+    }
   }
 
   #textCycle(): ChapterTextCycle {

@@ -55,7 +55,8 @@ function openSome(connection: Connection): void {
       .run(localId, `mine ${localId}`)
     const mine = snapshotEntityPayload(connection, 'user_memories', localId)!
     const theirs = { ...mine, content: `theirs ${localId}` }
-    openConflict(connection, { table: 'user_memories', localId, operationId: '', mine, theirs }, systemEnv)
+    const row = { owner: 'author', table: 'user_memories', localId, mine, theirs } as const
+    openConflict(connection, { ...row, operationId: '' }, systemEnv)
   }
 }
 
@@ -71,7 +72,7 @@ function countDecided(connection: Connection): number {
     )
     .all() as { id: string; content: string; isOpen: 0 | 1; kept: number; queued: number }[]
   for (const { id, content, isOpen, kept, queued } of memories) {
-    const [text, count, owed] = isOpen ? [`mine ${id}`, 0, 0] : [`mine ${id} theirs ${id}`, 2, 1]
+    const [text, count, owed] = isOpen ? [`mine ${id}`, 2, 0] : [`mine ${id} theirs ${id}`, 2, 1]
     if (content !== text || kept !== count || queued !== owed)
       throw new Error(`A decision is half done: "${content}", ${kept} texts kept, ${queued} on their way.`)
   }

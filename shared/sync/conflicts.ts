@@ -3,6 +3,8 @@ export interface NamedRow {
   id: string
   /** What it is called, or how it begins. */
   title: string
+  /** The column with a text by which to tell it from others of that name: an asset and each of its details are called alike. */
+  part: string | null
   /** The novel that it belongs to, unless it is that novel. */
   novelTitle: string | null
   createdAt: number

@@ -96,7 +96,7 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       return { fence: fenceOf(answer), isDisposing: answer.disposing }
     },
 
-    /** Of these rows, which the cloud does not have at all, and the versions of those that live there. */
+    /** Of these rows, which the cloud does not have at all, and which version it has of the others. */
     async inspect(entityType: string, localIds: readonly string[]) {
       const identities = localIds.map((localId) => ({ entityType, localId }))
       const answer = await request((options) => client.inspectMetadataReplica({ identities }, options))
@@ -104,11 +104,16 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       const found = answer.entities.filter(({ localId }) => localIds.includes(localId))
       return {
         fence: fenceOf(answer),
+        isDisposing: answer.disposing,
         missing: found.filter(({ exists }) => !exists).map(({ localId }) => localId),
-        versions: new Map(
+        held: new Map(
           found
-            .filter(({ exists, deleted, permanentlyDeleted }) => exists && !deleted && !permanentlyDeleted)
-            .map(({ localId, version }) => [localId, Number(version)]),
+            // Of a novel that was deleted for good the feed tells.
+            .filter(({ exists, permanentlyDeleted }) => exists && !permanentlyDeleted)
+            .map(({ localId, version, deleted }) => [
+              localId,
+              { version: Number(version), isDeleted: deleted },
+            ]),
         ),
       }
     },

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
-import { createChapter, createProject } from '../../novel/index.ts'
+import { createChapter, createProject, deleteChaptersInTransaction } from '../../novel/index.ts'
+import { createAsset, recordStateDelta } from '../../story/index.ts'
 import { bindVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 import { listSyncConflicts, readSyncConflict, resolveSyncConflict } from './conflicts.ts'
@@ -41,9 +42,9 @@ const outline = (computer: SyncedComputer, text: string) =>
 const outlineIn = (computer: SyncedComputer) =>
   (computer.all('SELECT outline_summary AS text FROM chapters')[0] as { text: string }).text
 
-const openConflict = async () => {
+const openConflict = async (title = 'One') => {
   const { items } = train.db.read((db) => listSyncConflicts(db))
-  expect(items).toMatchObject([{ title: 'One', novelTitle: 'Tides' }])
+  expect(items).toMatchObject([{ title, novelTitle: 'Tides' }])
   const view = await train.do((db) => readSyncConflict(db, items[0]!.id))
   return view!
 }
@@ -89,6 +90,107 @@ test.each([
     expect(replaced).toEqual([{ text: other }])
   },
 )
+
+test('a question waits for its author, whoever moves or renames the chapter meanwhile', async () => {
+  const change = (computer: SyncedComputer, changes: string) =>
+    computer.do((db) => {
+      db.exec(`UPDATE chapters SET ${changes}`)
+      recordEntityUpdate(db, 'chapters', chapterId)
+    })
+  const chapterOf = (computer: SyncedComputer) =>
+    computer.all('SELECT title, order_index AS place, outline_summary AS text FROM chapters')
+  await change(train, 'order_index = 5')
+  await sync(train, desk)
+  expect(chapterOf(desk)).toEqual([{ title: 'One', place: 5, text: 'The lamp goes out.' }])
+  await change(desk, "order_index = 7, title = 'Ebb'")
+  await sync(desk, train)
+  expect(chapterOf(train)).toEqual([{ title: 'Ebb', place: 7, text: 'A ship comes in.' }])
+  await change(train, "title = 'Low water'")
+  await sync(train, desk)
+  expect(chapterOf(desk)).toEqual([{ title: 'Low water', place: 7, text: 'The lamp goes out.' }])
+  const { texts } = await openConflict('Low water')
+  expect(texts).toMatchObject([{ mine: 'A ship comes in.', theirs: 'The lamp goes out.' }])
+})
+
+test('who writes on while the other does so, too, is asked once, about what both say now', async () => {
+  await outline(train, 'A ship comes in late.')
+  await outline(desk, 'The lamp is lit again.')
+  await sync(desk, train)
+  const { id, evidenceId, texts } = await openConflict()
+  expect(texts).toMatchObject([{ mine: 'A ship comes in late.', theirs: 'The lamp is lit again.' }])
+  await train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice: 'remote' }))
+  await sync(train, desk)
+  expect([outlineIn(train), outlineIn(desk)]).toEqual(['The lamp is lit again.', 'The lamp is lit again.'])
+  const replaced = train.all("SELECT payload_json ->> 'outline_summary' AS text FROM sync_recovery_entries")
+  expect(replaced).toEqual([{ text: 'A ship comes in late.' }])
+})
+
+/** Where Ada is, as a chapter tells it or the author alone; both computers have it. */
+async function tellState(sourceChapterId: string | null = chapterId) {
+  const projectId = desk.all('SELECT id FROM projects').map((row) => (row as { id: string }).id)[0]!
+  const { id: assetId } = await desk.do((db) =>
+    createAsset(db, { projectId, type: 'character', name: 'Ada' }),
+  )
+  const state = { assetId, facet: 'place', sourceChapterId }
+  const tell = (computer: SyncedComputer, value: string | null, supportingQuote = '') =>
+    computer.do((db) =>
+      recordStateDelta(db, projectId, {
+        ...state,
+        action: value === null ? 'clear' : 'set',
+        value,
+        supportingQuote,
+      }),
+    )
+  await tell(desk, 'At the harbour')
+  await sync(desk, train)
+  return tell
+}
+const now = (computer: SyncedComputer) => computer.all('SELECT value FROM asset_state_current')
+
+test('what a chapter told is no question once the chapter is deleted, and both texts can be read', async () => {
+  const tell = await tellState()
+  await tell(desk, 'At sea')
+  await tell(train, 'Ashore')
+  await sync(desk, train)
+  const count = () => train.db.read((db) => listSyncConflicts(db).total)
+  expect(count()).toBe(2)
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await sync(desk, train)
+  expect(count()).toBe(0)
+  expect(train.all('SELECT failure_code AS failure FROM sync_run_state')).toEqual([{ failure: null }])
+  const kept = train.db.read((db) => listSyncRecovery(db).map(({ id }) => previewSyncRecovery(db, id)?.texts))
+  for (const text of ['At sea', 'Ashore']) expect(kept.flat()).toContainEqual({ column: 'value', text })
+})
+
+test('whoever takes over how a state has changed elsewhere has it in the present of the story', async () => {
+  const tell = await tellState(null)
+  await tell(desk, null)
+  await tell(train, 'Ashore')
+  await sync(desk, train)
+  const [question] = train.db.read((db) => listSyncConflicts(db).items)
+  expect(question).toMatchObject({ title: 'Ada', part: 'value' })
+  const { evidenceId } = (await train.do((db) => readSyncConflict(db, question!.id)))!
+  expect(now(train)).toEqual([{ value: 'Ashore' }])
+  const mergedJson = JSON.stringify({ value: '' })
+  await train.do((db) =>
+    resolveSyncConflict(db, { id: question!.id, evidenceId, choice: 'merged', mergedJson }),
+  )
+  expect(now(train)).toEqual([])
+  await sync(train, desk)
+  const states = 'SELECT action, value FROM asset_state_deltas'
+  for (const computer of [train, desk])
+    expect(computer.all(states)).toEqual([{ action: 'clear', value: null }])
+})
+
+test('a state that ends here while another computer only changes its quote has ended on both', async () => {
+  const tell = await tellState()
+  await tell(desk, 'At the harbour', 'She stood at the quay.')
+  await tell(train, null)
+  await sync(desk, train, desk)
+  const states = 'SELECT action, value FROM asset_state_deltas'
+  for (const computer of [train, desk])
+    expect(computer.all(states)).toEqual([{ action: 'clear', value: null }])
+})
 
 test('nobody decides about words that were written since', async () => {
   const { id, evidenceId } = await openConflict()

@@ -4,52 +4,23 @@ import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
 import type { ConflictRequests, NamedRow, SyncConflictView } from '../../../shared/sync/conflicts.ts'
 import { AppIpcError } from '../../ipc/index.ts'
+import { novelPorts } from '../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import {
-  computeSyncContentHash,
-  type EntityPayload,
-  type EntityTable,
-  getVaultOwner,
-  recordEntityUpdate,
-  snapshotEntityPayload,
-} from '../outbox/index.ts'
-import { closeConflicts } from '../rows/conflicts.ts'
+import { type EntityPayload, type EntityTable, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
+import { closeConflicts, listOpenConflicts, type OpenConflict } from '../rows/conflicts.ts'
 import { keepForRecovery } from '../rows/recovery.ts'
-import { replaceRow, writeJoinedRow } from '../rows/take-in.ts'
-import { hasSameWords } from '../rows/words.ts'
-import { isStructured, novelTitleOf, readableText, titleOf } from './texts-of.ts'
-
-interface OpenConflict {
-  id: string
-  table: EntityTable
-  localId: string
-  createdAt: number
-  mine: EntityPayload
-  theirs: EntityPayload
-}
+import { writeJoinedRow } from '../rows/take-in.ts'
+import { hasSameWords, sentWordsOf, wordsDigest } from '../rows/words.ts'
+import { isStructured, nameOf, readableText } from './texts-of.ts'
 
 const PAGE_LENGTH = 20
 
-/** A row that was deleted since is no question any more: its deletion goes to the cloud. */
-function listOpen(connection: Connection, id?: string): OpenConflict[] {
-  const rows = connection
-    .prepare(
-      `SELECT id, entity_table AS "table", entity_id AS localId, created_at AS createdAt,
-         remote_payload_json AS theirs
-       FROM sync_conflicts WHERE resolved_at IS NULL AND (@id IS NULL OR id = @id) ORDER BY created_at DESC, id`,
-    )
-    .all({ id: id ?? null }) as (Omit<OpenConflict, 'mine' | 'theirs'> & { theirs: string })[]
-  return rows.flatMap((row) => {
-    const mine = snapshotEntityPayload(connection, row.table, row.localId)
-    const theirs = parsedJson(row.theirs)
-    return mine && mine.deleted_at === null && isRecord(theirs) ? [{ ...row, mine, theirs }] : []
-  })
-}
+const findOpen = (connection: Connection, wanted: string) =>
+  listOpenConflicts(connection).find(({ id }) => id === wanted)
 
-const nameOf = (connection: Connection, { id, table, mine, createdAt }: OpenConflict): NamedRow => ({
+const named = (connection: Connection, { id, table, mine, createdAt }: OpenConflict): NamedRow => ({
   id,
-  title: titleOf(connection, table, mine),
-  novelTitle: novelTitleOf(connection, mine),
+  ...nameOf(connection, table, mine),
   createdAt,
 })
 
@@ -57,9 +28,9 @@ export function listSyncConflicts(
   connection: Connection,
   offset = 0,
 ): ConflictRequests['syncConflictList']['result'] {
-  const open = listOpen(connection)
+  const open = listOpenConflicts(connection)
   const shown = open.slice(offset, offset + PAGE_LENGTH)
-  return { items: shown.map((conflict) => nameOf(connection, conflict)), total: open.length }
+  return { items: shown.map((conflict) => named(connection, conflict)), total: open.length }
 }
 
 /** The texts that differ. Where none does, nobody has to be asked: the cloud's row stands. */
@@ -68,9 +39,9 @@ export function readSyncConflict(
   id: string,
   env: Env = systemEnv,
 ): SyncConflictView | null {
-  const [conflict] = listOpen(connection, id)
+  const conflict = findOpen(connection, id)
   if (!conflict) return null
-  const { table, localId, mine, theirs } = conflict
+  const { table, mine, theirs } = conflict
   const texts = AUTHOR_WORDS[table]
     .map((column) => ({
       column,
@@ -79,42 +50,62 @@ export function readSyncConflict(
       isWhole: isStructured(column),
     }))
     .filter((text) => text.mine !== text.theirs)
-  if (texts.length > 0) return { ...nameOf(connection, conflict), evidenceId: evidenceOf(conflict), texts }
-  const remote = { entityType: table, localId, payload: theirs, version: theirs.version as number }
-  const contentHash = computeSyncContentHash(table, theirs)
-  replaceRow(connection, { ...remote, contentHash, deleted: false, permanentlyDeleted: false }, mine, env)
+  if (texts.length > 0) return { ...named(connection, conflict), evidenceId: evidenceOf(conflict), texts }
+  decide(connection, conflict, sentWordsOf(table, theirs), env)
   return null
 }
 
 /** Changes with either side: nobody decides about words that they have not seen. */
 const evidenceOf = ({ id, table, mine, theirs }: OpenConflict): string =>
   createHash('sha256')
-    .update([id, ...[mine, theirs].map((row) => computeSyncContentHash(table, row))].join())
+    .update([id, ...[mine, theirs].map((row) => wordsDigest(table, row))].join())
     .digest('hex')
 
-/**
- * Writes what the author has chosen over both sides, as any other change of theirs. What was not chosen stays in the trash.
- * Merely closing the question would leave the computers with different words.
- */
 export function resolveSyncConflict(
   connection: Connection,
   { id, evidenceId, choice, mergedJson }: ConflictRequests['syncConflictResolve']['input'],
   env: Env = systemEnv,
 ): void {
-  const [conflict] = listOpen(connection, id)
+  const conflict = findOpen(connection, id)
   // Pressed twice, it is decided already.
   if (!conflict) return
   if (evidenceOf(conflict) !== evidenceId) throw new AppIpcError('CONFLICT', IPC_ERROR_TOKENS.conflict)
-  const { table, localId, mine, theirs } = conflict
-  const merged = choice === 'merged' ? parsedJson(mergedJson ?? '') : {}
-  const chosen = AUTHOR_WORDS[table].map((column): [string, unknown] => {
-    if (choice !== 'merged') return [column, choice === 'local' ? mine[column] : theirs[column]]
-    const text = isRecord(merged) ? merged[column] : undefined
+  const { table, mine, theirs } = conflict
+  if (choice !== 'merged') {
+    decide(connection, conflict, sentWordsOf(table, choice === 'local' ? mine : theirs), env)
+    return
+  }
+  const merged = parsedJson(mergedJson ?? '')
+  if (!isRecord(merged)) throw new AppIpcError('VALIDATION_FAILED', IPC_ERROR_TOKENS.validation)
+  decide(connection, conflict, mergedWords(conflict, merged), env)
+}
+
+function mergedWords({ table, mine, theirs }: OpenConflict, merged: EntityPayload): EntityPayload {
+  const columns: readonly string[] = AUTHOR_WORDS[table]
+  const chosen = columns.map((column): [string, unknown] => {
+    const text = merged[column]
     const side = [mine, theirs].find((row) => readableText(column, row[column]) === text)
     if (side) return [column, side[column]]
     return [column, typeof text === 'string' && !isStructured(column) ? text : mine[column]]
   })
-  const payload = { ...mine, ...Object.fromEntries(chosen.filter(([, value]) => value !== undefined)) }
+  const words = Object.fromEntries(chosen.filter(([, value]) => value !== undefined))
+  if (mine.action === undefined) return words
+  // Whoever takes over that something has ended, ends it; whoever writes something of their own says that it holds.
+  const side = [mine, theirs].find((row) => columns.every((column) => row[column] === words[column]))
+  return { ...words, action: side?.action ?? 'set' }
+}
+
+/**
+ * Writes what the author has chosen over both sides, as any other change of theirs. What was not chosen stays in the trash.
+ * Merely closing the question would leave the computers with different words.
+ */
+function decide(
+  connection: Connection,
+  { table, localId, mine, theirs }: OpenConflict,
+  words: EntityPayload,
+  env: Env,
+): void {
+  const payload = { ...mine, ...words }
   const owner = getVaultOwner(connection) ?? ''
   for (const side of [mine, theirs])
     if (!hasSameWords(table, side, payload))
@@ -123,6 +114,19 @@ export function resolveSyncConflict(
   writeJoinedRow(connection, { entityType: table, localId, payload, version }, env)
   recordEntityUpdate(connection, table, localId, env)
   closeConflicts(connection, table, localId, env)
+  refoldStory(connection, table, [mine, payload])
+}
+
+/** What holds at the end of the book follows from these rows. */
+function refoldStory(connection: Connection, table: EntityTable, rows: readonly EntityPayload[]): void {
+  if (table !== 'asset_relation_changes' && table !== 'asset_state_deltas') return
+  novelPorts.rebuildStoryProjections(connection, rows[0]!.project_id as string, {
+    relationRefs: table === 'asset_relation_changes' ? rows.map((row) => row.relation_ref as string) : [],
+    states:
+      table === 'asset_state_deltas'
+        ? rows.map((row) => ({ assetId: row.asset_id as string, facet: row.facet as string }))
+        : [],
+  })
 }
 
 export function pruneResolvedConflicts(connection: Connection, maxAgeMs: number, now: number): void {

@@ -3,7 +3,8 @@ import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
 import type { SyncRecoveryEntry, SyncRecoveryView } from '../../../shared/sync/conflicts.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { type EntityPayload, type EntityTable, getVaultOwner } from '../outbox/index.ts'
-import { novelTitleOf, readableText, titleOf } from './texts-of.ts'
+import { listOpenConflicts } from '../rows/conflicts.ts'
+import { nameOf, readableText } from './texts-of.ts'
 
 interface StoredEntry {
   id: string
@@ -24,19 +25,18 @@ const payloadOf = ({ payload }: StoredEntry): EntityPayload => {
 
 /** What sync has replaced or taken away, the latest first. As long as there is something to decide, nothing is replaced. */
 export function listSyncRecovery(connection: Connection, offset = 0, limit = 20): SyncRecoveryEntry[] {
+  const asked = listOpenConflicts(connection).map(({ table, localId }) => [table, localId])
   const entries = connection
     .prepare(
-      `SELECT ${COLUMNS} FROM sync_recovery_entries WHERE owner_user_id = ? AND NOT EXISTS (
-         SELECT 1 FROM sync_conflicts
-         WHERE entity_table = entity_type AND entity_id = source_id AND resolved_at IS NULL
-       ) ORDER BY created_at DESC, id LIMIT ? OFFSET ?`,
+      `SELECT ${COLUMNS} FROM sync_recovery_entries WHERE owner_user_id = ?
+         AND (entity_type, source_id) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))
+       ORDER BY created_at DESC, id LIMIT ? OFFSET ?`,
     )
-    .all(getVaultOwner(connection) ?? '', limit, offset) as StoredEntry[]
+    .all(getVaultOwner(connection) ?? '', JSON.stringify(asked), limit, offset) as StoredEntry[]
   return entries.map((entry) => {
-    const row = payloadOf(entry)
-    const title = titleOf(connection, entry.entityType, row) || entry.sourceId
-    const { id, reason, createdAt } = entry
-    return { id, title, novelTitle: novelTitleOf(connection, row), reason, createdAt }
+    const name = nameOf(connection, entry.entityType, payloadOf(entry))
+    const { id, sourceId, reason, createdAt } = entry
+    return { id, ...name, title: name.title || sourceId, reason, createdAt }
   })
 }
 
@@ -57,7 +57,7 @@ export function previewSyncRecovery(connection: Connection, id: string): SyncRec
   ]
     .map((column) => ({ column, text: readableText(column, row[column]) }))
     .filter(({ text }) => text.trim() !== '')
-  return { title: titleOf(connection, entry.entityType, row) || entry.sourceId, texts }
+  return { title: nameOf(connection, entry.entityType, row).title || entry.sourceId, texts }
 }
 
 /** The whole entry as a file says it; undefined when there is none. */

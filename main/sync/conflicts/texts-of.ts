@@ -1,5 +1,6 @@
 import { parsedJson } from '../../../shared/json.ts'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
+import type { NamedRow } from '../../../shared/sync/conflicts.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { EntityPayload, EntityTable } from '../outbox/index.ts'
 
@@ -25,21 +26,28 @@ function* textsIn(value: unknown, key = ''): Generator<string> {
 
 const TITLE_LENGTH = 160
 
-/** What the author calls a row, or how it begins; a row without words is called after the asset that it belongs to. */
-export function titleOf(connection: Connection, table: EntityTable, row: EntityPayload): string {
-  const columns = ['title', 'name', 'display_name', ...AUTHOR_WORDS[table]]
-  const [own] = columns.flatMap((column) => readableText(column, row[column]).trim().split('\n', 1)[0] || [])
+/** What the author calls a row, or how it begins; what belongs to an asset is called after it, and told apart by what it says of it. */
+export function nameOf(
+  connection: Connection,
+  table: EntityTable,
+  row: EntityPayload,
+): Pick<NamedRow, 'title' | 'part' | 'novelTitle'> {
+  const novelTitle = novelTitleOf(connection, row)
   const asset = typeof row.asset_id === 'string' ? nameOfAsset(connection, row.asset_id) : undefined
-  return (asset || own || '').slice(0, TITLE_LENGTH)
+  const textOf = (column: string) => readableText(column, row[column]).trim()
+  if (asset) {
+    const part = AUTHOR_WORDS[table].findLast((column) => textOf(column))
+    return { title: asset.slice(0, TITLE_LENGTH), part: part ?? null, novelTitle }
+  }
+  const columns = ['title', 'name', 'display_name', ...AUTHOR_WORDS[table]]
+  const [own = ''] = columns.flatMap((column) => textOf(column).split('\n', 1)[0] || [])
+  return { title: own.slice(0, TITLE_LENGTH), part: null, novelTitle }
 }
 
 const nameOfAsset = (connection: Connection, id: string) =>
   statement(connection, 'SELECT name FROM assets WHERE id = ?').pluck().get(id) as string | undefined
 
-export function novelTitleOf(
-  connection: Connection,
-  { project_id: projectId }: EntityPayload,
-): string | null {
+function novelTitleOf(connection: Connection, { project_id: projectId }: EntityPayload): string | null {
   if (typeof projectId !== 'string') return null
   const find = statement(connection, 'SELECT title FROM projects WHERE id = ?').pluck()
   return (find.get(projectId) as string | undefined) ?? null

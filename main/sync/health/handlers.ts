@@ -16,6 +16,7 @@ import {
   reviveDeadOperations,
 } from '../outbox/index.ts'
 import { restoreCloudBackupNow } from '../restore.ts'
+import { tryUnusableRowsAgain } from '../rows/inbox.ts'
 import { classifySyncFailure } from '../runs/failures.ts'
 import { IdentityLease } from '../session/lease.ts'
 import { readSyncHealth, storeCloudStorage } from './health.ts'
@@ -83,6 +84,7 @@ export function registerMetadataSyncHandlers(getDatabase: DatabaseAccessor): voi
     await refreshStorage()
     await database.writeTransaction((connection) => {
       reviveDeadOperations(connection)
+      tryUnusableRowsAgain(connection)
       retryFailedMediaUploads(connection)
       connection.exec('DELETE FROM sync_replica_scan_state')
       connection

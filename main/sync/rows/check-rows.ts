@@ -6,14 +6,18 @@ import {
   forgetKnownCopy,
   readFeedAnew,
   readKnownCopy,
+  recordEntityConfirmation,
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
 } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
+import { SyncRunError } from '../runs/failures.ts'
 import { ROW_CHECK_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { queueWholeRow } from './queue-row.ts'
+import { keepLostRow } from './recovery.ts'
 import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
+import { replaceRow } from './take-in.ts'
 
 interface Position extends TablePlace {
   completedAt: number
@@ -38,20 +42,18 @@ export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<
         .filter(({ confirmedVersion, isDeleted }) => confirmedVersion > 0 && !isDeleted),
     )
     const ids = known.map(({ localId }) => localId)
-    const { missing, versions } =
-      known.length > 0
-        ? await fence.call(() => session.rows.inspect(table, ids))
-        : { missing: [], versions: new Map<string, number>() }
-    const older = known.filter(
-      ({ localId, confirmedVersion }) => (versions.get(localId) ?? confirmedVersion) < confirmedVersion,
-    )
+    const answer = known.length > 0 && (await fence.call(() => session.rows.inspect(table, ids)))
+    if (answer && answer.isDisposing) throw new SyncRunError('fence')
     const next = placeBehind(place, keys)
     await db.writeTransaction((connection) => {
       session.assertCurrent()
-      for (const localId of missing) sendAgain(connection, table, localId, sync)
-      // Somebody who had an older version has sent it since the cloud lost the row. It is met as any other that is unknown here.
-      for (const { localId } of older) forgetKnownCopy(connection, session.userId, table, localId)
-      if (older.length > 0) readFeedAnew(connection)
+      if (answer) {
+        for (const localId of answer.missing) sendAgain(connection, table, localId, sync)
+        for (const { localId, confirmedVersion } of known) {
+          const held = answer.held.get(localId)
+          if (held) meetOlder(connection, { table, localId, confirmedVersion, held }, sync)
+        }
+      }
       const isDone = next.tableIndex === SYNC_ENTITY_TABLES.length
       const position = isDone
         ? { tableIndex: 0, afterKey: '', completedAt: env.now() }
@@ -75,6 +77,37 @@ function sendAgain(
   const payload = snapshotEntityPayload(connection, entityTable, entityId)
   if (payload && !findNewestOperation(connection, entityTable, entityId))
     queueWholeRow(connection, { entityTable, entityId, payload, deviceId }, env)
+}
+
+interface HeldRow {
+  table: EntityTable
+  localId: string
+  confirmedVersion: number
+  held: { version: number; isDeleted: boolean }
+}
+
+/**
+ * Since the cloud lost the row, somebody who had an older version has sent or deleted that. A pull would take either for something
+ * that has come before. What has not changed here since goes with its deletion; all else is met as a row that is unknown here.
+ */
+function meetOlder(
+  connection: Connection,
+  { table, localId, confirmedVersion, held: { version, isDeleted } }: HeldRow,
+  { session, fence, news, env }: RowSync,
+): void {
+  if (isDeleted ? version > confirmedVersion : version >= confirmedVersion) return
+  const owner = session.userId
+  forgetKnownCopy(connection, owner, table, localId)
+  const mine = snapshotEntityPayload(connection, table, localId)
+  if (!isDeleted || findNewestOperation(connection, table, localId) || mine?.deleted_at !== null) {
+    readFeedAnew(connection)
+    return
+  }
+  keepLostRow(connection, { owner, table, localId, payload: mine }, env)
+  const row = { entityType: table, localId, payload: mine, version, contentHash: null, deleted: true }
+  recordEntityConfirmation(connection, owner, row, fence.carry().syncGeneration)
+  replaceRow(connection, { ...row, permanentlyDeleted: false }, mine, env)
+  news.note(row)
 }
 
 function readPosition(connection: Connection, owner: string): Position {

@@ -1,22 +1,51 @@
+import { isRecord, parsedJson } from '../../../shared/json.ts'
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
-import type { EntityPayload, EntityTable } from '../outbox/index.ts'
-import { forgetStandingWords } from './recovery.ts'
+import { type EntityPayload, type EntityTable, snapshotEntityPayload } from '../outbox/index.ts'
+import { forgetKeptWords, forgetStandingWords, keepForRecovery } from './recovery.ts'
+import { hasSameWords } from './words.ts'
 
-interface Conflict {
-  table: EntityTable
-  localId: string
-  operationId: string
+// Two computers have written the same version of a row, each in other words, and the author decides. Until then each side keeps
+// its words, while all else in the row goes on as ever.
+
+/** What a row says here and in the cloud. */
+interface Sides {
   mine: EntityPayload
-  /** The cloud's side: the next edit may replace it there before the author looks. */
-  theirs: unknown
+  theirs: EntityPayload
 }
 
-/** Two computers have written the same version of a row, each in other words. The author decides. */
+interface ConflictingRow extends Sides {
+  owner: string
+  table: EntityTable
+  localId: string
+}
+
+const OF_ROW = 'entity_table = ? AND entity_id = ? AND resolved_at IS NULL'
+
+/** Both sides as they were when one of them last changed. */
+export function findConflict(connection: Connection, table: EntityTable, localId: string): Sides | undefined {
+  const found = statement(
+    connection,
+    `SELECT local_payload_json AS mine, remote_payload_json AS theirs FROM sync_conflicts WHERE ${OF_ROW}`,
+  ).get(table, localId) as Record<keyof Sides, string> | undefined
+  return (
+    found && {
+      mine: JSON.parse(found.mine) as EntityPayload,
+      theirs: JSON.parse(found.theirs) as EntityPayload,
+    }
+  )
+}
+
 export function openConflict(
   connection: Connection,
-  { table, localId, operationId, mine, theirs }: Conflict,
+  { operationId, ...row }: ConflictingRow & { operationId: string },
   env: Env,
 ): void {
+  const { table, localId, mine, theirs } = row
+  if (findConflict(connection, table, localId)) {
+    askAnew(connection, row, env)
+    return
+  }
+  keepBoth(connection, row, env)
   statement(
     connection,
     `INSERT INTO sync_conflicts (
@@ -27,19 +56,72 @@ export function openConflict(
   noteChange(connection, null, 'conflicts')
 }
 
-/** The row has moved on, by the author's hand or another's: there is nothing left to decide. */
-export function closeConflicts(connection: Connection, table: EntityTable, localId: string, env: Env): void {
+function keepBoth(connection: Connection, row: ConflictingRow, env: Env): void {
+  for (const payload of [row.mine, row.theirs]) keepForRecovery(connection, { ...row, payload }, env)
+}
+
+/** Somebody has written on who had the words of one side before their eyes. It is still one question, about what both say now. */
+export function askAnew(connection: Connection, row: ConflictingRow, env: Env): void {
+  const { table, localId } = row
+  const before = findConflict(connection, table, localId)
+  if (!before) return
+  for (const words of [before.mine, before.theirs]) forgetKeptWords(connection, table, localId, words)
+  keepBoth(connection, row, env)
+  noteSides(connection, row, env)
+}
+
+/** As soon as both say the same, by the author's hand or another's, there is nothing left to decide. */
+export function noteSides(
+  connection: Connection,
+  { table, localId, mine, theirs }: Omit<ConflictingRow, 'owner'>,
+  env: Env,
+): void {
+  if (hasSameWords(table, mine, theirs)) {
+    closeConflicts(connection, table, localId, env)
+    return
+  }
   const { changes } = statement(
     connection,
-    'UPDATE sync_conflicts SET resolved_at = ? WHERE entity_table = ? AND entity_id = ? AND resolved_at IS NULL',
-  ).run(env.now(), table, localId)
+    `UPDATE sync_conflicts SET local_payload_json = ?, remote_payload_json = ? WHERE ${OF_ROW}`,
+  ).run(JSON.stringify(mine), JSON.stringify(theirs), table, localId)
+  if (changes > 0) noteChange(connection, null, 'conflicts')
+}
+
+export function closeConflicts(connection: Connection, table: EntityTable, localId: string, env: Env): void {
+  const { changes } = statement(connection, `UPDATE sync_conflicts SET resolved_at = ? WHERE ${OF_ROW}`).run(
+    env.now(),
+    table,
+    localId,
+  )
   if (changes === 0) return
   forgetStandingWords(connection, table, localId)
   noteChange(connection, null, 'conflicts')
 }
 
-export function countUnresolvedConflicts(connection: Connection): number {
-  return statement(connection, 'SELECT count(*) FROM sync_conflicts WHERE resolved_at IS NULL')
-    .pluck()
-    .get() as number
+export interface OpenConflict extends Sides {
+  id: string
+  table: EntityTable
+  localId: string
+  createdAt: number
 }
+
+/**
+ * What the author has to decide, the latest first. A deleted row is no question. Should it live again, as what a chapter told does
+ * with that chapter, it is one as before.
+ */
+export function listOpenConflicts(connection: Connection): OpenConflict[] {
+  const rows = statement(
+    connection,
+    `SELECT id, entity_table AS "table", entity_id AS localId, created_at AS createdAt,
+       remote_payload_json AS theirs
+     FROM sync_conflicts WHERE resolved_at IS NULL ORDER BY created_at DESC, id`,
+  ).all() as (Omit<OpenConflict, keyof Sides> & { theirs: string })[]
+  return rows.flatMap((row) => {
+    const mine = snapshotEntityPayload(connection, row.table, row.localId)
+    const theirs = parsedJson(row.theirs)
+    return mine?.deleted_at === null && isRecord(theirs) ? [{ ...row, mine, theirs }] : []
+  })
+}
+
+export const countUnresolvedConflicts = (connection: Connection): number =>
+  listOpenConflicts(connection).length

@@ -1,4 +1,4 @@
-import { mendChapterOrder } from '../../novel/index.ts'
+import { mendChapterOrder, novelPorts } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
@@ -19,7 +19,8 @@ import { checkRows } from './check-rows.ts'
 import { countUnresolvedConflicts } from './conflicts.ts'
 import { deleteInCloud, purgeGoneNovels } from './deletions.ts'
 import { forgetCloudRows } from './forget-cloud.ts'
-import type { PulledNews } from './news.ts'
+import { countWaitingRows } from './inbox.ts'
+import { type PulledNews, takeBackLateFacts } from './news.ts'
 import type { RowSync } from './parts.ts'
 import { owesPull, pullRows } from './pull.ts'
 import { flushMetadataOperations } from './push.ts'
@@ -123,7 +124,8 @@ export async function takeInRows(sync: RowSync, budget: SyncWorkBudget): Promise
   if (!(await pullRows(sync, budget)) || !(await reconcileMetadataHistory(sync, budget))) return false
   await purgeGoneNovels(sync)
   await orderChapters(sync)
-  sync.onPulled?.()
+  // A novel that could not be taken in may have been brought back elsewhere.
+  if (sync.db.read(countWaitingRows).novels === 0) sync.onPulled?.()
   return true
 }
 
@@ -137,6 +139,9 @@ async function orderChapters({ db, session, news, env }: RowSync): Promise<void>
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       if (owesPlaces(connection, projectId)) return
+      // The program may have ended before they were heard of.
+      if (takeBackLateFacts(connection, projectId, env).length > 0)
+        novelPorts.rebuildStoryProjections(connection, projectId)
       mendChapterOrder(connection, projectId, env)
       news.toOrder.delete(projectId)
     }, 'streamed')

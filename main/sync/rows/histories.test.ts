@@ -10,6 +10,7 @@ import {
   purgeProject,
 } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { listSyncConflicts, readSyncConflict, resolveSyncConflict } from '../conflicts/conflicts.ts'
 import {
   type EntityTable,
   METADATA_ENTITY_REGISTRY,
@@ -40,6 +41,7 @@ afterAll(async () => {
 
 const DEEDS = {
   write: 40,
+  disagree: 4,
   move: 15,
   create: 6,
   delete: 8,
@@ -71,7 +73,11 @@ const TABLES = {
   chapters: 'title',
   writing_tasks: 'goal',
   user_memories: 'content',
+  assets: 'name',
+  asset_state_deltas: 'value',
 } as const
+/** What a chapter tells of the story, and so goes with it. */
+const TOLD: readonly string[] = ['assets', 'asset_state_deltas']
 type Table = keyof typeof TABLES
 interface Entity {
   table: Table
@@ -103,6 +109,19 @@ class History {
 
   newText = () => `text ${this.written++}.`
 
+  /** A novel whose first chapter tells something. */
+  async begin(): Promise<void> {
+    const [computer] = this.computers as [SyncedComputer]
+    await computer.do((db) => {
+      const { id: projectId } = createProject(db, { title: this.newText(), language: 'en-US' })
+      createChapter(db, { projectId, title: this.newText() })
+    })
+    for (const table of ['chapters', 'assets']) {
+      const teller = listEntities(computer).find((entity) => entity.table === table)!
+      await computer.do((db) => this.tell(db, teller))
+    }
+  }
+
   async live({ does, computer: index, row }: Step): Promise<void> {
     const computer = this.computers[index]!
     const entities = listEntities(computer)
@@ -110,6 +129,7 @@ class History {
     const entity = living[row % living.length]
     if (does === 'create') await computer.do((db) => this.create(db, row, living))
     else if (does === 'write' && entity) await this.change(computer, entity, 'write')
+    else if (does === 'disagree' && entity) await this.disagree(entity)
     else if (does === 'move' && entity?.table === 'chapters')
       await computer.do((db) => {
         db.prepare('UPDATE chapters SET order_index = ? WHERE id = ?').run(row, entity.id)
@@ -117,7 +137,9 @@ class History {
       })
     else if (does === 'delete' && entity) await this.change(computer, entity, 'delete')
     else if (does === 'restore') {
-      const inBin = entities.filter(({ isDeleted, table }) => isDeleted && table !== 'chapters')
+      const inBin = entities.filter(
+        ({ isDeleted, table }) => isDeleted && table !== 'chapters' && !TOLD.includes(table),
+      )
       const found = inBin[row % inBin.length]
       if (found) await this.change(computer, found, 'restore')
     } else if (does === 'purge') {
@@ -138,12 +160,25 @@ class History {
     }
   }
 
+  /** All have the row, and each goes on in its own words. */
+  async disagree({ id }: Entity): Promise<void> {
+    for (const computer of this.computers) await computer.syncRows()
+    for (const computer of this.computers) {
+      const entity = listEntities(computer).find((known) => known.id === id)
+      if (entity && !entity.isDeleted) await this.change(computer, entity, 'write')
+    }
+    for (const computer of this.computers) await computer.syncRows()
+  }
+
   create(db: Connection, row: number, living: Entity[]): void {
     const projects = living.filter(({ table }) => table === 'projects')
     const projectId = projects[row % projects.length]?.id
+    const told = living.filter(({ table }) => table === 'chapters' || table === 'assets')
+    const teller = told[row % told.length]
     if (!projectId) createProject(db, { title: this.newText(), language: 'en-US' })
-    else if (row % 3 === 0) createChapter(db, { projectId, title: this.newText() })
-    else if (row % 3 === 1) {
+    else if (row % 5 === 0) createChapter(db, { projectId, title: this.newText() })
+    else if (row % 5 > 2 && teller) this.tell(db, teller)
+    else if (row % 5 === 1) {
       const id = `task ${this.written}`
       db.prepare(
         `INSERT INTO writing_tasks (id, project_id, title, goal, order_index, created_at, updated_at) VALUES (?, ?, '', ?, 1, 1, 1)`,
@@ -157,6 +192,30 @@ class History {
       )
       recordEntityCreate(db, 'user_memories', id)
     }
+  }
+
+  /** A chapter tells an event, or what has become of one. */
+  tell(db: Connection, { table, id }: Entity): void {
+    const fact = `fact ${this.written}`
+    if (table === 'chapters') {
+      db.prepare(
+        `INSERT INTO assets (id, project_id, type, name, created_at, updated_at)
+         SELECT ?, project_id, 'event', ?, 1, 1 FROM chapters WHERE id = ?`,
+      ).run(fact, this.newText(), id)
+      db.prepare(
+        'INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES (?, ?, 1, 1)',
+      ).run(fact, id)
+      recordEntityCreate(db, 'assets', fact)
+      recordEntityCreate(db, 'asset_event_details', fact)
+      return
+    }
+    db.prepare(
+      `INSERT INTO asset_state_deltas (
+         id, project_id, asset_id, facet, action, value, source_chapter_id, created_at, updated_at
+       ) SELECT ?, project_id, id, 'place', 'set', ?, source_chapter_id, 1, 1
+         FROM assets JOIN asset_event_details ON asset_id = id WHERE id = ?`,
+    ).run(fact, this.newText(), id)
+    recordEntityCreate(db, 'asset_state_deltas', fact)
   }
 
   change(computer: SyncedComputer, { table, id, text }: Entity, does: 'write' | 'delete' | 'restore') {
@@ -198,12 +257,11 @@ class History {
           if (classifySyncFailure(error) !== 'fence') throw error
           isQuiet = false
         })
-        const open = computer.all(
-          'SELECT entity_table, entity_id FROM sync_conflicts WHERE resolved_at IS NULL',
-        ) as { entity_table: EntityTable; entity_id: string }[]
-        for (const { entity_table, entity_id } of open)
-          await computer.do((db) => recordEntityUpdate(db, entity_table, entity_id))
-        const owed = computer.all('SELECT 1 FROM sync_operations')
+        const open = computer.db.read((db) => listSyncConflicts(db).items)
+        for (const { id } of open) await computer.do((db) => decideForMine(db, id))
+        const owed = computer.all(
+          "SELECT 1 FROM sync_operations UNION ALL SELECT 1 FROM sync_run_state WHERE failure_code = 'conflict'",
+        )
         if (open.length + owed.length > 0) isQuiet = false
       }
       const shown = this.computers.map((computer) => JSON.stringify(contentOf(computer)))
@@ -229,6 +287,11 @@ class History {
   }
 }
 
+function decideForMine(db: Connection, id: string): void {
+  const view = readSyncConflict(db, id)
+  if (view) resolveSyncConflict(db, { id, evidenceId: view.evidenceId, choice: 'local' })
+}
+
 /** What an author can see of the rows. Who was away may never hear of a deleted one. */
 function contentOf(computer: SyncedComputer): unknown[] {
   return Object.values(METADATA_ENTITY_REGISTRY).map(({ table, pkColumns }) => {
@@ -247,9 +310,7 @@ test.each([2, 3])(
     await fc.assert(
       fc.asyncProperty(histories(computers), async (steps) => {
         const history = new History(computers)
-        await history.computers[0]!.do((db) =>
-          createProject(db, { title: history.newText(), language: 'en-US' }),
-        )
+        await history.begin()
         for (const step of steps) await history.live(step)
         await history.settle()
         history.computers.push(SyncedComputer.withSyncOn(cloud))

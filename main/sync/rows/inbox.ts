@@ -181,6 +181,21 @@ export function tryWaitingRowsAgain(connection: Connection): void {
   ).run()
 }
 
+/** The author asked to try again, perhaps with a newer program. */
+export function tryUnusableRowsAgain(connection: Connection): void {
+  connection.exec("UPDATE sync_remote_inbox SET apply_state = 'pending', attempts = 0")
+}
+
+/** What was pulled and could not be taken in: what its parent keeps waiting, and what can be no row here. */
+export const countWaitingRows = (connection: Connection): { pending: number; dead: number; novels: number } =>
+  statement(
+    connection,
+    `SELECT count(*) FILTER (WHERE apply_state = 'pending') AS pending,
+       count(*) FILTER (WHERE apply_state = 'dead') AS dead,
+       count(*) FILTER (WHERE entity_type = 'projects') AS novels
+     FROM sync_remote_inbox`,
+  ).get() as { pending: number; dead: number; novels: number }
+
 /** Whether some rows are still to be tried; any other waits for what has not come. */
 export function hasFreshInboxRows(connection: Connection): boolean {
   const find = `SELECT 1 FROM sync_remote_inbox

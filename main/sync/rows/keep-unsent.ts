@@ -1,9 +1,18 @@
 import { createHash } from 'node:crypto'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
-import { captureChapterRecovery, hasUnsentText } from '../../novel/index.ts'
+import { captureChapterRecovery, captureRecoveryGraph, hasUnsentText } from '../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { getVaultOwner, listOwedRowsOf, readKnownCopy, snapshotEntityPayload } from '../outbox/index.ts'
-import { keepForRecovery } from './recovery.ts'
+import {
+  entityIdOf,
+  type EntityPayload,
+  type EntityTable,
+  findNewestOperation,
+  getVaultOwner,
+  listOwedRowsOf,
+  readKnownCopy,
+  snapshotEntityPayload,
+} from '../outbox/index.ts'
+import { keepForRecovery, keepLostRow } from './recovery.ts'
 import { wordsDigest } from './words.ts'
 
 /**
@@ -14,18 +23,40 @@ export function keepUnsentWords(connection: Connection, projectId: string, env: 
   const owner = getVaultOwner(connection)
   if (owner === null) return
   for (const { table, localId } of listOwedRowsOf(connection, projectId)) {
-    const payload = snapshotEntityPayload(connection, table, localId)
-    if (payload?.deleted_at !== null || !AUTHOR_WORDS[table].some((column) => payload[column])) continue
-    if (wordsDigest(table, payload) === readKnownCopy(connection, owner, table, localId).confirmedWords)
-      continue
-    const isInTrash =
-      table === 'chapters' && captureChapterRecovery(connection, localId, 'remote-delete', env)
-    if (!isInTrash) keepForRecovery(connection, { owner, table, localId, payload }, env)
+    const payload = readUnseen(connection, owner, table, localId)
+    if (payload) keepLostRow(connection, { owner, table, localId, payload }, env)
   }
   keepResumeNote(connection, owner, projectId, env)
   const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
   for (const id of chapters.pluck().all(projectId) as string[])
     if (hasUnsentText(connection, id)) captureChapterRecovery(connection, id, 'remote-delete', env)
+}
+
+/** A row whose words the cloud has never had. */
+function readUnseen(
+  connection: Connection,
+  owner: string,
+  table: EntityTable,
+  localId: string,
+): EntityPayload | undefined {
+  const payload = snapshotEntityPayload(connection, table, localId)
+  if (payload?.deleted_at !== null || !AUTHOR_WORDS[table].some((column) => payload[column])) return undefined
+  const { confirmedWords } = readKnownCopy(connection, owner, table, localId)
+  return wordsDigest(table, payload) === confirmedWords ? undefined : payload
+}
+
+/** A chapter that goes before its text has come leaves no copy. What was written here about its story is kept by itself. */
+export function keepUnsentFacts(connection: Connection, chapterId: string, env: Env): void {
+  const owner = getVaultOwner(connection)
+  if (owner === null) return
+  const facts = captureRecoveryGraph(connection, chapterId)
+  for (const table of Object.keys(facts) as (keyof typeof facts)[])
+    for (const fact of facts[table]) {
+      const localId = entityIdOf(table, fact)
+      const isOwed = findNewestOperation(connection, table, localId) !== undefined
+      const payload = isOwed && readUnseen(connection, owner, table, localId)
+      if (payload) keepForRecovery(connection, { owner, table, localId, payload }, env)
+    }
 }
 
 /** Where its author wanted to go on: that note never leaves this computer. */

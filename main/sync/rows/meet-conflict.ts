@@ -38,26 +38,27 @@ export async function meetConflict(sync: RowSync, operation: SyncOperation): Pro
     if (!mine) return
     const words = wordsDigest(table, theirs.payload)
     recordEntityConfirmation(connection, session.userId, { ...theirs, words }, dataset.syncGeneration)
-    const keep = (payload: EntityPayload) =>
-      keepForRecovery(connection, { owner: session.userId, table, localId, payload }, env)
     const isSameText = hasSameWords(table, mine, theirs.payload)
-    // The author writes on: their next version goes over this one.
+    // The author may have written on since: what is compared is what was sent.
+    const sent = JSON.parse(operation.payload_json) as EntityPayload
+    const sides = { owner: session.userId, table, localId, mine: sent, theirs: theirs.payload }
+    const areLive = mine.deleted_at === null && !theirs.deleted
+    if (areLive && !isSameText && !hasSameWords(table, sent, theirs.payload)) {
+      openConflict(connection, { ...sides, operationId: operation.id }, env)
+      deleteOperations(connection, coveredOperationIds(connection, operation))
+      return
+    }
+    // The next version goes over this one.
     if (mine.version !== theirs.version) {
-      if (!theirs.deleted && !isSameText) keep(theirs.payload)
+      if (!theirs.deleted && !isSameText)
+        keepForRecovery(connection, { ...sides, payload: theirs.payload }, env)
       return
     }
     if (theirs.deleted && mine.deleted_at === null) {
       recordEntityRestore(connection, table, localId, env)
       return
     }
-    if (mine.deleted_at !== null || isSameText) {
-      replaceRow(connection, theirs, mine, env)
-      news.note(theirs)
-      return
-    }
-    keep(mine)
-    keep(theirs.payload)
-    openConflict(connection, { table, localId, operationId: operation.id, mine, theirs: theirs.payload }, env)
-    deleteOperations(connection, coveredOperationIds(connection, operation))
+    replaceRow(connection, theirs, mine, env)
+    news.note(theirs)
   })
 }

@@ -1,6 +1,5 @@
 import {
   CHAPTER_LEDGER_TABLES,
-  listLiveProjectIds,
   novelPorts,
   readFactsToldBy,
   retractChapterOwnedGraph,
@@ -45,7 +44,7 @@ export class PulledNews {
   constructor(db: LocalDatabase, env: Env = systemEnv) {
     this.#db = db
     this.#env = env
-    this.toOrder = new Set(db.read(listLiveProjectIds))
+    this.toOrder = new Set(db.read(listProjectIds))
   }
 
   note({ entityType, payload }: Pick<RemoteRow, 'entityType' | 'payload'>): void {
@@ -109,8 +108,7 @@ export class PulledNews {
   }
 
   #refold(connection: Connection, projectId: string, news: NovelNews): void {
-    const dead = listDeadChaptersWithFacts(connection, projectId)
-    for (const chapterId of dead) retractChapterOwnedGraph(connection, chapterId, this.#env)
+    const dead = takeBackLateFacts(connection, projectId, this.#env)
     // Chapters may have come in another order, and any fact holds from its chapter on.
     const told = readFactsToldBy(connection, projectId, [...news.chapterIds, ...dead])
     novelPorts.rebuildStoryProjections(connection, projectId, {
@@ -120,15 +118,29 @@ export class PulledNews {
   }
 }
 
-/** Whoever deleted them took back their facts, too, and told nobody: every device does that by itself. */
-function listDeadChaptersWithFacts(connection: Connection, projectId: string): string[] {
+/** Those in the trash, too: what comes for them comes once. */
+const listProjectIds = (connection: Connection) =>
+  connection.prepare('SELECT id FROM projects WHERE permanently_deleted = 0').pluck().all() as string[]
+
+/** The chapters that brought events which are still there, if only in part. */
+const TELLERS = `SELECT source_chapter_id FROM asset_event_details AS details JOIN assets ON assets.id = asset_id
+  WHERE type = 'event' AND (details.deleted_at IS NULL OR assets.deleted_at IS NULL)`
+
+/**
+ * Whoever deleted a chapter took back its facts, too, and told nobody: every device does that by itself, also with those that come
+ * later. Answers the chapters that had some.
+ */
+export function takeBackLateFacts(connection: Connection, projectId: string, env: Env): string[] {
   const hasFacts = CHAPTER_LEDGER_TABLES.map(
     (table) => `EXISTS (SELECT 1 FROM ${table} WHERE source_chapter_id = chapters.id AND deleted_at IS NULL)`,
   )
-  return connection
+  const dead = connection
     .prepare(
-      `SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NOT NULL AND (${hasFacts.join(' OR ')})`,
+      `SELECT id FROM chapters
+       WHERE project_id = ? AND deleted_at IS NOT NULL AND (${hasFacts.join(' OR ')} OR id IN (${TELLERS}))`,
     )
     .pluck()
     .all(projectId) as string[]
+  for (const chapterId of dead) retractChapterOwnedGraph(connection, chapterId, env)
+  return dead
 }

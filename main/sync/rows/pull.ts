@@ -1,9 +1,10 @@
-import { type Connection, statement } from '../../runtime/index.ts'
+import { type Connection, type LocalDatabase, statement, warnMetadata } from '../../runtime/index.ts'
 import type { CloudRow } from '../cloud/row-calls.ts'
 import { getSyncCursor, METADATA_CURSOR_SCOPE, notePullProgress, upsertSyncCursor } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import {
   applyPendingInboxBatch,
+  countWaitingRows,
   hasFreshInboxRows,
   inOrder,
   takeInSome,
@@ -21,9 +22,11 @@ import type { Receiver } from './take-in.ts'
 export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
   const { db, session, fence, deviceId, env } = sync
   let isOwed = true
+  let pulled = 0
   while (isOwed && budget.canStart()) {
     const cursor = await openFeed(sync)
     const page = await fence.call((carried) => session.rows.pull(deviceId, cursor, PULL_PAGE_ROWS, carried))
+    pulled += page.rows.length
     await takeInPage(sync, page.rows, budget)
     await db.writeTransaction((connection) => {
       session.assertCurrent()
@@ -37,7 +40,14 @@ export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<b
     await applyInbox(sync, budget)
     isOwed = db.read(needsMore)
   }
+  if (pulled > 0) warnOfWaitingRows(db)
   return !isOwed && !db.read(hasFreshInboxRows)
+}
+
+function warnOfWaitingRows(db: LocalDatabase): void {
+  const { pending, dead } = db.read(countWaitingRows)
+  if (pending + dead > 0)
+    warnMetadata('[sync] Some pulled rows are not taken in', { numbers: { pending, dead } })
 }
 
 /** How far the feed has been read. Its beginning is written down, too, so that it shows when somebody wants it read anew. */

@@ -4,6 +4,7 @@ import { isDatasetChange } from '../cloud/dataset.ts'
 import { pushedBytes } from '../cloud/row-calls.ts'
 import type { PushedRow, PushOutcome, PushReceipt } from '../cloud/row-calls.ts'
 import {
+  computeSyncContentHash,
   coveredOperationIds,
   deferOperations,
   deleteOperations,
@@ -21,13 +22,13 @@ import {
 import { PICTURE_INTERVAL_MS } from '../pictures/limits.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, SyncRunError } from '../runs/failures.ts'
-import { closeConflicts } from './conflicts.ts'
+import { findConflict, noteSides } from './conflicts.ts'
 import { LAYERS } from './layers.ts'
 import { METADATA_WIRE_BUDGET, PUSH_REQUESTS, PUSH_ROWS, ROW_MAX_BYTES } from './limits.ts'
 import { meetConflict } from './meet-conflict.ts'
 import type { RowSync } from './parts.ts'
 import { hasMetadataReconciliation } from './reconcile.ts'
-import { wordsDigest } from './words.ts'
+import { followWords, wordsDigest } from './words.ts'
 
 interface WorkItem {
   operation: SyncOperation
@@ -99,16 +100,30 @@ function listDueWork(connection: Connection, { session, deviceId, env }: RowSync
       entityType,
       localId,
       version: operation.next_version,
-      contentHash: operation.content_hash,
+      ...contentToSend(connection, operation),
       deleted: type === 'delete',
       // What lives here is wanted, even if another computer has brought its deletion.
       restore: type === 'restore' || (isNew && type !== 'delete'),
       expectedVersion: known.confirmedVersion,
-      payloadJson: operation.payload_json,
       clientUpdatedAt: operation.created_at,
     }
     return { operation, row, bytes: pushedBytes(deviceId, row) }
   })
+}
+
+/** As long as the author has neither decided between two texts nor written on, the cloud's stays there, whatever else has changed. */
+function contentToSend(
+  connection: Connection,
+  { entity_table, entity_id, operation_type, content_hash, payload_json }: SyncOperation,
+): Pick<PushedRow, 'contentHash' | 'payloadJson'> {
+  const table = entity_table as EntityTable
+  const conflict = operation_type === 'delete' ? undefined : findConflict(connection, table, entity_id)
+  if (!conflict) return { contentHash: content_hash, payloadJson: payload_json }
+  const payload = followWords(table, JSON.parse(payload_json) as EntityPayload, {
+    before: conflict.mine,
+    after: conflict.theirs,
+  })
+  return { contentHash: computeSyncContentHash(table, payload), payloadJson: JSON.stringify(payload) }
 }
 
 const PICTURE_COLUMNS: Partial<Record<string, string>> = { projects: 'cover_url', assets: 'cover_image' }
@@ -182,7 +197,8 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
       const entity = { ...asEntity(row), deleted: row.deleted, words }
       recordEntityConfirmation(connection, session.userId, entity, dataset.syncGeneration)
       deleteOperations(connection, coveredOperationIds(connection, operation))
-      closeConflicts(connection, entity.entityType, row.localId, env)
+      const mine = JSON.parse(operation.payload_json) as EntityPayload
+      noteSides(connection, { table: entity.entityType, localId: row.localId, mine, theirs: payload }, env)
     }
     tellArrival(connection, accepted)
     // A conflict that cannot be met yet comes up again, but not at once.

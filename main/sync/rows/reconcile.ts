@@ -1,4 +1,3 @@
-import { captureChapterRecovery } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import {
   classifyAbsentEntity,
@@ -18,7 +17,7 @@ import { SyncRunError } from '../runs/failures.ts'
 import { LAYERS } from './layers.ts'
 import { DOUBT_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
-import { keepForRecovery } from './recovery.ts'
+import { keepLostRow } from './recovery.ts'
 import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
 import { letNovelGo, replaceRow } from './take-in.ts'
 
@@ -170,11 +169,10 @@ function settleAbsentRow(
   // As far as anybody knows it was never there. One that was on its way when the line broke may live on here alone.
   const wasThere = readKnownCopy(connection, owner, table, localId).confirmedVersion > 0
   if (!wasThere && !(isLive && hasDeletedParent(connection, table, payload))) return
-  // A chapter whose text has never come leaves no copy in the trash.
-  const isInTrash = () =>
-    table === 'chapters' && captureChapterRecovery(connection, localId, 'remote-delete', env)
-  if (isLive && verdict !== 'hide-unchanged' && !isInTrash())
-    keepForRecovery(connection, { owner, table, localId, payload }, env)
+  if (isLive && verdict !== 'hide-unchanged') {
+    const reason = verdict === 'recover-edited' ? verdict : 'recover-ambiguous'
+    keepLostRow(connection, { owner, table, localId, payload, reason }, env)
+  }
   const version = payload.version as number
   const row = { entityType: table, localId, payload, version, contentHash: null, deleted: true }
   if (table === 'projects') letNovelGo(connection, { ...row, permanentlyDeleted: true }, env)

@@ -1,3 +1,4 @@
+import { captureChapterRecovery } from '../../novel/index.ts'
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import {
   computeSyncContentHash,
@@ -12,8 +13,8 @@ interface LostRow {
   table: EntityTable
   localId: string
   payload: EntityPayload
-  /** The author has decided against it; otherwise it was replaced unseen. */
-  reason?: 'conflict-deleted'
+  /** The author has decided against it, or nobody knows what the cloud had of it; otherwise it was replaced unseen. */
+  reason?: 'conflict-deleted' | 'recover-ambiguous' | 'recover-edited'
   /** By which the same one is known, where its synced columns don't say it. */
   hash?: string
 }
@@ -44,10 +45,26 @@ export function keepForRecovery(
   noteChange(connection, null, 'conflicts')
 }
 
+/** The same for a row that is about to go: a chapter becomes a deleted chapter, unless its text has never come. */
+export function keepLostRow(connection: Connection, lost: LostRow, env: Env): void {
+  const isInTrash =
+    lost.table === 'chapters' && captureChapterRecovery(connection, lost.localId, 'remote-delete', env)
+  if (!isInTrash) keepForRecovery(connection, lost, env)
+}
+
 /** Both sides of a conflict were kept. The one that the row says now was not replaced after all. */
 export function forgetStandingWords(connection: Connection, table: EntityTable, localId: string): void {
   const row = snapshotEntityPayload(connection, table, localId)
-  if (row?.deleted_at !== null) return
+  if (row?.deleted_at === null) forgetKeptWords(connection, table, localId, row)
+}
+
+/** Nobody misses what was kept of a row with these words. */
+export function forgetKeptWords(
+  connection: Connection,
+  table: EntityTable,
+  localId: string,
+  row: EntityPayload,
+): void {
   const entries = statement(
     connection,
     'SELECT id, payload_json AS payload FROM sync_recovery_entries WHERE entity_type = ? AND source_id = ?',

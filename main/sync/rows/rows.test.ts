@@ -218,6 +218,19 @@ test('a row that the cloud has lost, and has again from who had an older one, ge
   expect(desk.all('SELECT 1 FROM sync_operations')).toEqual([])
 })
 
+test('a row that the cloud has lost goes here, too, when somebody who had an older one has deleted that', async () => {
+  await change(desk, 'title', 'The lamp')
+  await sync(desk)
+  cloud.backend.cloud.loseRow(cloud.userId, 'chapters', chapterId)
+  await train.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await sync(train)
+  await desk.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+  await sync(desk)
+  const isLive = 'SELECT deleted_at IS NULL AS isLive FROM chapters'
+  for (const computer of [desk, train]) expect(computer.all(isLive)).toEqual([{ isLive: 0 }])
+  expect(desk.all('SELECT title FROM chapter_recovery_packages')).toEqual([{ title: 'The lamp' }])
+})
+
 test('rows that come before their parents wait for them, whatever form their flags have', async () => {
   const late = new SyncedComputer(cloud)
   const rows = desk.all('SELECT id FROM outline_nodes') as { id: string }[]

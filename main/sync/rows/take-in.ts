@@ -30,10 +30,11 @@ import {
   recordEntityUpdate,
   snapshotEntityPayload,
 } from '../outbox/index.ts'
-import { closeConflicts } from './conflicts.ts'
+import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
+import { keepUnsentFacts } from './keep-unsent.ts'
 import { firstOperationOf, queueWholeRow } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
-import { hasSameWords, joinRows, wordsDigest } from './words.ts'
+import { followWords, hasSameWords, joinRows, sentWordsOf, wordsDigest } from './words.ts'
 
 /** A row as it came from the cloud. */
 export interface RemoteRow {
@@ -105,6 +106,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     return true
   }
   const areLive = mine.deleted_at === null && !theirs.deleted
+  if (areLive && known.confirmedVersion > 0 && keepAsking(connection, { mine, theirs }, receiver)) return true
   const rows = { mine, theirs: theirs.payload, before: known.confirmedWords }
   const joined = queued && areLive && joinRows(table, rows)
   if (joined) {
@@ -139,11 +141,35 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   return true
 }
 
+/**
+ * As long as the author has yet to decide between two texts, no newer version of the row does it for them. Whatever else has
+ * changed comes in. Answers whether there is such a question.
+ */
+function keepAsking(
+  connection: Connection,
+  { mine, theirs }: { mine: EntityPayload; theirs: RemoteRow },
+  { owner, env }: Receiver,
+): boolean {
+  const { entityType: table, localId, payload } = theirs
+  const conflict = findConflict(connection, table, localId)
+  if (!conflict) return false
+  const isOwed = findNewestOperation(connection, table, localId) !== undefined
+  const isNewer = theirs.version > (mine.version as number)
+  const words = followWords(table, mine, { before: conflict.theirs, after: payload })
+  const row = { ...(isOwed && !isNewer ? mine : payload), ...sentWordsOf(table, words) }
+  const version = Math.max(mine.version as number, theirs.version)
+  writeJoinedRow(connection, { entityType: table, localId, payload: row, version }, env)
+  if (isOwed) recordEntityUpdate(connection, table, localId, env)
+  askAnew(connection, { owner, table, localId, mine: row, theirs: payload }, env)
+  return true
+}
+
 /** Puts the cloud's row in the place of the one here, whatever is still owed of that one. */
 export function replaceRow(connection: Connection, theirs: RemoteRow, mine: EntityPayload, env: Env): void {
   const { entityType: table, localId } = theirs
   const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
-  if (isChapterGoing) captureChapterRecovery(connection, localId, 'remote-delete', env)
+  if (isChapterGoing && !captureChapterRecovery(connection, localId, 'remote-delete', env))
+    keepUnsentFacts(connection, localId, env)
   writeRow(connection, theirs, false, env)
   if (!theirs.deleted && mine.deleted_at !== null) callOffDeletion(connection, theirs, env)
   if (table === 'projects') markGone(connection, localId, false)

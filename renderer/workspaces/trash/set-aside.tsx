@@ -9,6 +9,7 @@ import {
   useTranslation,
   WorkspacePagination,
 } from '../../shell/index.ts'
+import { nameOfColumn } from './column-names.ts'
 import { TrashRow, TrashTable } from './trash-table.tsx'
 import { PAGE_LENGTH } from './use-trash.ts'
 
@@ -131,13 +132,14 @@ function Rows({ id, title, about, icon, rows, openId, onOpen }: RowsProps) {
   return (
     <TrashTable id={id} title={title} about={about} end="">
       {rows.map((row) => {
+        const part = row.part && nameOfColumn(row.part, t)
         const reason = 'reason' in row && t(REASONS[row.reason] ?? 'trash.recoveryUnknownReceipt')
         return (
           <TrashRow
             key={row.id}
             picture={icon}
             name={row.title}
-            note={reason && row.novelTitle}
+            note={[part, reason && row.novelTitle].filter(Boolean).join(' · ')}
             about={reason || row.novelTitle}
             end={day.format(row.createdAt)}
             isOpen={row.id === openId}
