@@ -126,6 +126,7 @@ test('the oldest of many conflicts can be reached, and the page before it when t
     id: `${at}`,
     title: `Lamp ${at}`,
     novelTitle: null,
+    part: null,
     createdAt: 0,
   }))
   bridge.listSyncConflicts.mockImplementation(async ({ offset }) => ({
