@@ -1,10 +1,12 @@
-import { FileText, GitCompareArrows } from 'lucide-react'
+import { Download, FileText, GitCompareArrows } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { NamedRow, SyncRecoveryEntry } from '../../../shared/sync/conflicts.ts'
-import { Icon } from '../../kit/index.ts'
+import { Button, Icon } from '../../kit/index.ts'
 import {
   type MessageKey,
   quillVane,
+  StatusMessage,
+  useAction,
   useRead,
   useTranslation,
   WorkspacePagination,
@@ -93,6 +95,7 @@ interface ReplacedProps extends SetAsideProps {
 /** Texts that another computer's have replaced. */
 export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedProps) {
   const { t } = useTranslation()
+  const exporting = useAction((id: string) => quillVane.exportSyncRecovery({ id }), 'trash.exportFailed')
   const hasNextPage = rows.length > PAGE_LENGTH
   if (rows.length === 0 && page === 0) return null
   return (
@@ -105,7 +108,23 @@ export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedP
         rows={rows.slice(0, PAGE_LENGTH)}
         openId={openId}
         onOpen={onOpen}
+        actionsOf={({ id }) => (
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={Download}
+            label={t('trash.exportCopy')}
+            isDisabled={exporting.isPending}
+            onClick={() => void exporting.run(id)}
+          />
+        )}
       />
+      {exporting.error && (
+        <StatusMessage tone="error" className="mt-4">
+          {exporting.error}
+        </StatusMessage>
+      )}
       {(page > 0 || hasNextPage) && (
         <WorkspacePagination
           page={page + 1}
@@ -124,9 +143,10 @@ interface RowsProps extends SetAsideProps {
   /** What the third column holds. */
   about: string
   icon: ReactNode
+  actionsOf?: (row: NamedRow) => ReactNode
 }
 
-function Rows({ id, title, about, icon, rows, openId, onOpen }: RowsProps) {
+function Rows({ id, title, about, icon, rows, openId, onOpen, actionsOf }: RowsProps) {
   const { t, lang } = useTranslation()
   const day = new Intl.DateTimeFormat(lang, { month: 'numeric', day: 'numeric' })
   return (
@@ -144,7 +164,7 @@ function Rows({ id, title, about, icon, rows, openId, onOpen }: RowsProps) {
             end={day.format(row.createdAt)}
             isOpen={row.id === openId}
             onOpen={() => onOpen(row)}
-            actions={null}
+            actions={actionsOf?.(row)}
           />
         )
       })}
