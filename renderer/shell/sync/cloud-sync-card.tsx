@@ -1,4 +1,4 @@
-import { Cloud, CloudCheck, TriangleAlert, X } from 'lucide-react'
+import { Cloud, CloudAlert, CloudCheck, TriangleAlert, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button, Card, Heading, Icon, Spinner, Text } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
@@ -43,7 +43,11 @@ export function CloudSyncCard({ nudge, className }: { nudge: CloudSyncNudge; cla
   }
   if (stage === 'syncing' || stage === 'retrying') {
     return (
-      <Line className={className} icon={<Spinner size="sm" shade="subtle" />} isStatus>
+      <Line
+        className={className}
+        icon={failure ? <Sign icon={CloudAlert} color="warning" /> : <Spinner size="sm" shade="subtle" />}
+        isStatus
+      >
         {t(failure ? `sync.health.failure.${failure}` : 'sync.feedback.preparing')}
       </Line>
     )
