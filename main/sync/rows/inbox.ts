@@ -6,7 +6,7 @@ import type { SyncWorkBudget } from '../runs/budget.ts'
 import { LAYERS } from './layers.ts'
 import { APPLY_BYTES, APPLY_MS, APPLY_ROWS, GROUP_ROWS } from './limits.ts'
 import type { PulledNews } from './news.ts'
-import { type Receiver, takeInRow, UnusableRowError } from './take-in.ts'
+import { type Receiver, type RemoteRow, takeInRow, UnusableRowError } from './take-in.ts'
 
 /** Rows of any other table wait for a program that knows what to do with them. */
 const APPLICABLE = JSON.stringify(Object.keys(LAYERS))
@@ -147,8 +147,9 @@ function takeInGroup<Row extends ArrivedRow>(
 ): Failure<Row>[] {
   statement(connection, 'SAVEPOINT inbox_rows').run()
   try {
-    for (const row of rows) takeInArrived(connection, row, receiver, news)
+    const changed = rows.flatMap((row) => takeInArrived(connection, row, receiver) ?? [])
     statement(connection, 'RELEASE inbox_rows').run()
+    for (const row of changed) news.note(row)
     return []
   } catch (error) {
     statement(connection, 'ROLLBACK TO inbox_rows').run()
@@ -162,7 +163,8 @@ function takeInGroup<Row extends ArrivedRow>(
   }
 }
 
-function takeInArrived(connection: Connection, row: ArrivedRow, receiver: Receiver, news: PulledNews): void {
+/** Answers the row where it has changed something. */
+function takeInArrived(connection: Connection, row: ArrivedRow, receiver: Receiver): RemoteRow | undefined {
   const payload = parsedJson(row.payloadJson)
   if (typeof payload !== 'object' || payload === null) throw new UnusableRowError('The row is no object.')
   const theirs = {
@@ -170,7 +172,7 @@ function takeInArrived(connection: Connection, row: ArrivedRow, receiver: Receiv
     entityType: row.entityType as EntityTable,
     payload: payload as Record<string, unknown>,
   }
-  if (takeInRow(connection, theirs, receiver)) news.note(theirs)
+  return takeInRow(connection, theirs, receiver) ? theirs : undefined
 }
 
 /** What has come since may be what the waiting rows lacked: each of them is tried again. */

@@ -2,36 +2,16 @@ import { CloudOff } from 'lucide-react'
 import { useState } from 'react'
 import type { SyncFailureKind } from '../../../shared/sync/chapter-sync-status.ts'
 import { Button, Icon } from '../../kit/index.ts'
-import {
-  quillVane,
-  StatusMessage,
-  useAction,
-  useRead,
-  useTranslation,
-  WorkspacePagination,
-} from '../../shell/index.ts'
-import { TrashRow, TrashTable } from './trash-table.tsx'
-import { PAGE_LENGTH } from './use-trash.ts'
+import { quillVane, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
+import { TrashPages, TrashRow, TrashTable } from './trash-table.tsx'
+import { usePages } from './use-trash.ts'
 
-export function useCloudCleanup() {
-  const [page, setPage] = useState(0)
-  const read = useRead(
-    `trash:cleanup:${page}`,
-    async () => {
-      // One more than a page, to learn whether there is another.
-      const found = await quillVane.listCloudCleanup({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 })
-      // What stood on the last page is deleted.
-      if (page > 0 && found.length === 0) setPage((shown) => (shown === page ? page - 1 : shown))
-      return found
-    },
-    { shows: ['conflicts'] },
-  )
-  return { ...read, page, setPage }
-}
+export const useCloudCleanup = () =>
+  usePages('cleanup', (part) => quillVane.listCloudCleanup(part), { shows: ['conflicts'] })
 
 /** What was deleted here a while ago and is still in the cloud. */
 export function CloudCleanupList({
-  cleanup: { value: found = [], page, setPage },
+  cleanup: { rows, pages },
 }: {
   cleanup: ReturnType<typeof useCloudCleanup>
 }) {
@@ -42,14 +22,13 @@ export function CloudCleanupList({
     const { failure } = await quillVane.retryCloudCleanup({ id })
     setRefused(failure)
   }, 'trash.purgeFailed')
-  if (found.length === 0 && page === 0) return null
+  if (rows.length === 0 && pages.page === 0) return null
   const error = retrying.error ?? (refused && t(`sync.health.failure.${refused}`))
-  const hasNextPage = found.length > PAGE_LENGTH
   const day = new Intl.DateTimeFormat(lang, { month: 'numeric', day: 'numeric' })
   return (
     <>
       <TrashTable id="trash-cleanup" title={t('sync.cleanup.title')} about="" end="">
-        {found.slice(0, PAGE_LENGTH).map(({ id, title, isUnderway, failure, createdAt }) => (
+        {rows.map(({ id, title, isUnderway, failure, createdAt }) => (
           <TrashRow
             key={id}
             picture={<Icon icon={CloudOff} />}
@@ -72,13 +51,7 @@ export function CloudCleanupList({
           />
         ))}
       </TrashTable>
-      {(page > 0 || hasNextPage) && (
-        <WorkspacePagination
-          page={page + 1}
-          totalPages={page + (hasNextPage ? 2 : 1)}
-          onPageChange={(next) => setPage(next - 1)}
-        />
-      )}
+      <TrashPages {...pages} />
       {error && (
         <StatusMessage tone="error" className="mt-4">
           {error}

@@ -1,8 +1,8 @@
 import { FileText } from 'lucide-react'
 import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
 import { Icon } from '../../kit/index.ts'
-import { useTranslation, WorkspacePagination } from '../../shell/index.ts'
-import { DaysLeft, NovelTitle, RestoreButton, TrashRow, TrashTable } from './trash-table.tsx'
+import { useTranslation } from '../../shell/index.ts'
+import { DaysLeft, NovelTitle, RestoreButton, TrashPages, TrashRow, TrashTable } from './trash-table.tsx'
 import { novelOf, type Trash } from './use-trash.ts'
 
 interface DeletedChaptersProps {
@@ -17,10 +17,10 @@ interface DeletedChaptersProps {
 /** Deleted chapters, a page at a time. */
 export function DeletedChapters({ trash, open, isBusy, onOpen, onRestore }: DeletedChaptersProps) {
   const { t } = useTranslation()
-  const { chapters, page, hasNextPage } = trash
+  const { chapters, chapterPages } = trash
   return (
     <>
-      {(chapters.length > 0 || page > 0) && (
+      {(chapters.length > 0 || chapterPages.page > 0) && (
         <TrashTable
           id="trash-chapters"
           title={t('trash.chapters')}
@@ -41,13 +41,7 @@ export function DeletedChapters({ trash, open, isBusy, onOpen, onRestore }: Dele
           ))}
         </TrashTable>
       )}
-      {(page > 0 || hasNextPage) && (
-        <WorkspacePagination
-          page={page + 1}
-          totalPages={page + (hasNextPage ? 2 : 1)}
-          onPageChange={(next) => trash.setPage(next - 1)}
-        />
-      )}
+      <TrashPages {...chapterPages} />
     </>
   )
 }

@@ -9,11 +9,10 @@ import {
   useAction,
   useRead,
   useTranslation,
-  WorkspacePagination,
 } from '../../shell/index.ts'
 import { nameOfColumn } from './column-names.ts'
-import { TrashRow, TrashTable } from './trash-table.tsx'
-import { PAGE_LENGTH } from './use-trash.ts'
+import { TrashPages, TrashRow, TrashTable } from './trash-table.tsx'
+import { PAGE_LENGTH, type Pages, usePages } from './use-trash.ts'
 
 const SHOWS = { shows: ['conflicts'] } as const
 
@@ -29,35 +28,23 @@ export function useConflicts() {
     },
     SHOWS,
   )
-  return { ...read, page, setPage }
+  const hasNextPage = (read.value?.total ?? 0) > (page + 1) * PAGE_LENGTH
+  return { ...read, rows: read.value?.items ?? [], pages: { page, setPage, hasNextPage } }
 }
 
-/** One more than a page, to learn whether there is another. */
-export const useReplaced = (page: number) =>
-  useRead(
-    `trash:replaced:${page}`,
-    () => quillVane.listSyncRecovery({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 }),
-    SHOWS,
-  )
+export const useReplaced = () => usePages('replaced', (part) => quillVane.listSyncRecovery(part), SHOWS)
 
 interface SetAsideProps {
   rows: readonly NamedRow[]
+  pages: Pages
   openId: string | undefined
   onOpen: (row: NamedRow) => void
 }
 
-interface ConflictsProps extends SetAsideProps {
-  total: number
-  page: number
-  onPageChange: (page: number) => void
-}
-
 /** What was changed on two computers, and waits for its author. */
-export function Conflicts({ rows, total, page, onPageChange, openId, onOpen }: ConflictsProps) {
+export function Conflicts({ rows, pages, openId, onOpen }: SetAsideProps) {
   const { t } = useTranslation()
-  if (rows.length === 0 && page === 0) return null
-  // While a page is on its way nobody knows of those behind it.
-  const totalPages = Math.max(page + 1, Math.ceil(total / PAGE_LENGTH))
+  if (rows.length === 0 && pages.page === 0) return null
   return (
     <>
       <Rows
@@ -69,13 +56,7 @@ export function Conflicts({ rows, total, page, onPageChange, openId, onOpen }: C
         openId={openId}
         onOpen={onOpen}
       />
-      {totalPages > 1 && (
-        <WorkspacePagination
-          page={page + 1}
-          totalPages={totalPages}
-          onPageChange={(next) => onPageChange(next - 1)}
-        />
-      )}
+      <TrashPages {...pages} />
     </>
   )
 }
@@ -88,16 +69,13 @@ const REASONS: Partial<Record<string, MessageKey>> = {
 
 interface ReplacedProps extends SetAsideProps {
   rows: readonly SyncRecoveryEntry[]
-  page: number
-  onPageChange: (page: number) => void
 }
 
 /** Texts that another computer's have replaced. */
-export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedProps) {
+export function Replaced({ rows, pages, openId, onOpen }: ReplacedProps) {
   const { t } = useTranslation()
   const exporting = useAction((id: string) => quillVane.exportSyncRecovery({ id }), 'trash.exportFailed')
-  const hasNextPage = rows.length > PAGE_LENGTH
-  if (rows.length === 0 && page === 0) return null
+  if (rows.length === 0 && pages.page === 0) return null
   return (
     <>
       <Rows
@@ -105,7 +83,7 @@ export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedP
         title={t('trash.replaced')}
         about={t('trash.reason')}
         icon={<Icon icon={FileText} />}
-        rows={rows.slice(0, PAGE_LENGTH)}
+        rows={rows}
         openId={openId}
         onOpen={onOpen}
         actionsOf={({ id }) => (
@@ -125,18 +103,12 @@ export function Replaced({ rows, page, onPageChange, openId, onOpen }: ReplacedP
           {exporting.error}
         </StatusMessage>
       )}
-      {(page > 0 || hasNextPage) && (
-        <WorkspacePagination
-          page={page + 1}
-          totalPages={page + (hasNextPage ? 2 : 1)}
-          onPageChange={(next) => onPageChange(next - 1)}
-        />
-      )}
+      <TrashPages {...pages} />
     </>
   )
 }
 
-interface RowsProps extends SetAsideProps {
+interface RowsProps extends Omit<SetAsideProps, 'pages'> {
   rows: readonly (NamedRow | SyncRecoveryEntry)[]
   id: string
   title: string

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Button, Heading, Icon } from '../../kit/index.ts'
-import { cn, useTranslation } from '../../shell/index.ts'
+import { cn, useTranslation, WorkspacePagination } from '../../shell/index.ts'
+import type { Pages } from './use-trash.ts'
 
 /** A picture, what was deleted, what tells it from others, and how long it stays. */
 const COLUMNS = 'grid grid-cols-[20px_minmax(0,3fr)_minmax(0,2fr)_56px] items-center gap-3 px-2'
@@ -36,6 +37,16 @@ export function TrashTable({ id, title, about, end, action, children }: TrashTab
     </section>
   )
 }
+
+/** Below a table that has more than one page. */
+export const TrashPages = ({ page, hasNextPage, setPage }: Pages) =>
+  (page > 0 || hasNextPage) && (
+    <WorkspacePagination
+      page={page + 1}
+      totalPages={page + (hasNextPage ? 2 : 1)}
+      onPageChange={(next) => setPage(next - 1)}
+    />
+  )
 
 interface TrashRowProps {
   picture: ReactNode

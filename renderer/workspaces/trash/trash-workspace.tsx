@@ -29,15 +29,11 @@ export function TrashWorkspace() {
   const [openId, setOpenId] = useState<string>()
   /** Something that sync has set aside, in the place of a chapter. */
   const [setAside, setSetAside] = useState<{ kind: 'conflict' | 'replaced'; row: NamedRow }>()
-  const [replacedPage, setReplacedPage] = useState(0)
-  const conflictRead = useConflicts()
-  const replacedRead = useReplaced(replacedPage)
-  const cleanupRead = useCloudCleanup()
-  const conflicts = conflictRead.value?.items ?? []
-  const replaced = replacedRead.value ?? []
-  const cleanup = cleanupRead.value ?? []
-  const trash = useTrash([conflictRead, replacedRead, cleanupRead])
-  const { novels, chapters, volumes, shelf, page } = trash
+  const conflicts = useConflicts()
+  const replaced = useReplaced()
+  const cleanup = useCloudCleanup()
+  const trash = useTrash([conflicts, replaced, cleanup])
+  const { novels, chapters, chapterPages, volumes, shelf } = trash
   const openChapter = (id: string) => {
     setSetAside(undefined)
     setOpenId(id)
@@ -61,8 +57,11 @@ export function TrashWorkspace() {
   const askedVolume = asked && volumeOf(trash, asked.copy)
   const purgedVolume = purged && volumeOf(trash, purged)
   const { notice } = recovery
-  const shown = [novels, chapters, volumes, conflicts, replaced, cleanup]
-  const isEmpty = shown.every(({ length }) => length === 0) && page + conflictRead.page + replacedPage === 0
+  const shown = [novels, chapters, volumes, conflicts.rows, replaced.rows, cleanup.rows]
+  const isOnFirstPages = [chapterPages, conflicts.pages, replaced.pages, cleanup.pages].every(
+    ({ page }) => page === 0,
+  )
+  const isEmpty = isOnFirstPages && shown.every(({ length }) => length === 0)
 
   const restore = (copy: ChapterRecoveryItem, into: { targetProjectId: string; bodyOnly: boolean }) => {
     if (volumeOf(trash, copy)) setAsked({ copy, targetProjectId: into.targetProjectId })
@@ -124,10 +123,8 @@ export function TrashWorkspace() {
             <p className="mt-8 text-(--color-text-secondary)">{t('trash.isEmpty')}</p>
           )}
           <Conflicts
-            rows={conflicts}
-            total={conflictRead.value?.total ?? 0}
-            page={conflictRead.page}
-            onPageChange={conflictRead.setPage}
+            rows={conflicts.rows}
+            pages={conflicts.pages}
             openId={setAside?.row.id}
             onOpen={openSetAside('conflict')}
           />
@@ -141,13 +138,12 @@ export function TrashWorkspace() {
           />
           <DeletedVolumes trash={trash} isBusy={recovery.isBusy} onRestore={recovery.restoreVolume} />
           <Replaced
-            rows={replaced}
-            page={replacedPage}
-            onPageChange={setReplacedPage}
+            rows={replaced.rows}
+            pages={replaced.pages}
             openId={setAside?.row.id}
             onOpen={openSetAside('replaced')}
           />
-          <CloudCleanupList cleanup={cleanupRead} />
+          <CloudCleanupList cleanup={cleanup} />
         </section>
         {setAside?.kind === 'conflict' && (
           <Conflict key={setAside.row.id} conflict={setAside.row} onClose={closeSetAside} />

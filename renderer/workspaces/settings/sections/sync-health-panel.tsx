@@ -9,9 +9,9 @@ export function SyncHealthPanel() {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
   const { snapshot, refresh, retry } = useSyncHealthStore()
-  const isChecked = snapshot?.state === 'checked'
-  // A sync that ends while somebody looks has taken room.
-  useEffect(() => void refresh({ refreshResources: true }), [refresh, isChecked])
+  const lastCheck = snapshot?.checkedAt
+  // A sync that ends while somebody looks has taken room, and the cloud is within reach again.
+  useEffect(() => void refresh({ refreshResources: true }), [refresh, lastCheck])
   if (!snapshot?.syncActive) return null
   const { failures, state, checkedAt, storage, resourceRefreshFailure } = snapshot
   const reasons = [
