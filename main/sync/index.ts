@@ -29,9 +29,10 @@ connectNovelPorts({
   readChapterSyncFailure(connection, chapterId) {
     const ownerUserId = getVaultOwner(connection)
     if (!ownerUserId) return null
-    return (
-      readSyncFailure(connection, { ownerUserId, channel: 'yjs', scopeId: chapterId }) ??
-      readSyncFailure(connection, accountRows(ownerUserId))
-    )
+    const ofText = readSyncFailure(connection, { ownerUserId, channel: 'yjs', scopeId: chapterId })
+    if (ofText) return ofText
+    const ofRows = readSyncFailure(connection, accountRows(ownerUserId))
+    // A question that waits for its author keeps no text back.
+    return ofRows?.failure === 'conflict' ? null : ofRows
   },
 })

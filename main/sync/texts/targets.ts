@@ -12,7 +12,10 @@ const IS_NEW_TO_CLOUD = `(
   AND (length(chapters.yjs_state) > 0 OR trim(chapters.content) <> '')
 )`
 
-/** What a chapter owes the cloud or is owed: words that were written here, words that wait there, or its whole text. */
+/**
+ * What a chapter owes the cloud or is owed: words that were written here, words that wait there, or its whole text. After
+ * a failure it is asked once more, although an editor may have read meanwhile what was missing: the failure is told until then.
+ */
 const OWES = `(
   coalesce(state.pull_pending, 0)
   OR EXISTS (SELECT 1 FROM chapter_unsettled_updates AS unsettled WHERE unsettled.chapter_id = chapters.id)
@@ -20,6 +23,10 @@ const OWES = `(
     SELECT 1 FROM chapter_yjs_journal AS journal WHERE journal.chapter_id = chapters.id AND journal.synced_at IS NULL
   )
   OR ${IS_NEW_TO_CLOUD}
+  OR EXISTS (
+    SELECT 1 FROM sync_run_state AS failed WHERE failed.owner_user_id = @owner AND failed.channel = 'yjs'
+      AND failed.scope_id = chapters.id AND failed.failure_code IS NOT NULL
+  )
 )`
 
 /** One that has failed waits for its time, or for the author. */

@@ -16,7 +16,7 @@ import {
 } from '../../novel/index.ts'
 import { accountRuntime } from '../../runtime/index.ts'
 import { bindVaultOwner } from '../outbox/index.ts'
-import { recordSyncRunOutcome } from '../runs/run-state.ts'
+import { readSyncFailure, recordSyncRunOutcome } from '../runs/run-state.ts'
 import { CloudSyncSessionManager } from '../session/manager.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 import { chapterText } from './cycle.ts'
@@ -192,6 +192,14 @@ test('what others write in an open chapter is there although its own words are r
   expect(await desk.read(chapterId)).toContain('She stayed.')
   await train.syncTexts()
   expect(await train.read(chapterId)).not.toContain('Too long.')
+})
+
+test('a chapter that lacks nothing any more is not said to have failed', async () => {
+  await desk.syncTexts()
+  const scope = { ownerUserId: cloud.userId, channel: 'yjs', scopeId: chapterId } as const
+  await desk.do((db) => recordSyncRunOutcome(db, scope, 'network', 0, { now: () => 0 }))
+  await desk.syncTexts()
+  expect(await desk.do((db) => readSyncFailure(db, scope))).toBeNull()
 })
 
 test('a chapter that nobody has opened since its text stood in another column reaches the other computer', async () => {
