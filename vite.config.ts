@@ -10,7 +10,7 @@ const cssInjectionTarget = (file: string) => /(^|\/)kit-[^/]*\.css$/.test(file)
 
 /** Others that a page could reach at once it needs only later. */
 const OF_FIRST_PICTURE =
-  /[\\/]node_modules[\\/](?:@tanstack|@formatjs|@stylexjs|intl-messageformat|lucide-react|tabbable|tailwind-merge|use-sync-external-store|zustand)[\\/]/
+  /[\\/]node_modules[\\/](?:@tanstack|@formatjs|@stylexjs|clsx|intl-messageformat|lucide-react|tabbable|tailwind-merge|use-sync-external-store|zustand)[\\/]/
 
 // The pages. They are served by the main process at the root of a private origin.
 export default defineConfig({
@@ -30,6 +30,7 @@ export default defineConfig({
         codeSplitting: {
           // What a page loads before it draws. By itself the bundler makes a file for each set of late pages that want the
           // same modules, and the browser takes its time for every one of fifty. Several are compiled side by side.
+          // Nothing that is awaited before the first picture may import the last: it has that wait in it.
           groups: [
             {
               name: 'react',
@@ -38,6 +39,12 @@ export default defineConfig({
             },
             { name: 'packages', tags: ['$initial'], test: OF_FIRST_PICTURE },
             { name: 'kit', tags: ['$initial'], test: /[\\/]renderer[\\/]kit[\\/]/ },
+            {
+              name: 'shelf',
+              tags: ['$initial'],
+              test: /[\\/](?:renderer|shared)[\\/](?!gallery)/,
+              includeDependenciesRecursively: false,
+            },
           ],
         },
       },

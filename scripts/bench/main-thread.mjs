@@ -3,7 +3,11 @@ export async function tasksWhile(page, act) {
   const browser = page.context().browser()
   await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
   await act()
-  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString())
+  return tasksOf(JSON.parse((await browser.stopTracing()).toString()).traceEvents)
+}
+
+/** The same of what was traced in other ways. */
+export function tasksOf(traceEvents) {
   const main = traceEvents.find(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
   return traceEvents
     .filter(({ name, tid, pid }) => name === 'RunTask' && tid === main.tid && pid === main.pid)

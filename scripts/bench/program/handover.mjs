@@ -2,13 +2,16 @@
 // drop on the message field until the files are kept, with everything between the page and the disk.
 
 import { randomBytes } from 'node:crypto'
-import { writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'
+import { openDevtools } from '../devtools.mjs'
 import { median } from '../figures.mjs'
-import { tasksWhile } from '../main-thread.mjs'
+import { tasksOf } from '../main-thread.mjs'
 
 const ROUNDS = 3
 /** A stall that an author feels while typing. */
@@ -25,6 +28,23 @@ function photo() {
     .jpeg({ quality: 82 })
     .toBuffer()
 }
+
+const AREA = "document.querySelector('[data-assistant-composer-area]')"
+const CHOOSE_CONVERSATION = `quillVane.createAiAssistantSession({ scopeType: 'global' }).then(({ id }) => {
+  location.hash = '#/ai-assistant?session=' + id
+})`
+/** Of the message field, once it is there. */
+const FOCUS_FIELD = `new Promise((resolve) => {
+  const look = () => {
+    const field = ${AREA}?.querySelector('[role=textbox]')
+    if (!field) return requestAnimationFrame(look)
+    field.focus()
+    resolve(field.getBoundingClientRect().toJSON())
+  }
+  look()
+})`
+/** None while one is still on its way. */
+const COUNT_KEPT = `${AREA}.querySelector('.velmor-spinner') ? 0 : ${AREA}.querySelectorAll('.velmor-token, img').length`
 
 export async function run() {
   const { Computer } = (await runnerImport(join(root, 'e2e/program.ts'), { configFile: false })).module
@@ -44,34 +64,34 @@ export async function run() {
     }
     const program = await computer.start()
     await program.signIn('lin')
-    const { page } = program
-    const devtools = await page.context().newCDPSession(page)
-    const area = page.locator('[data-assistant-composer-area]')
+    await program.browser.close()
+    const [port] = readFileSync(join(computer.dataFolder, 'data/chromium/DevToolsActivePort'), 'utf8').split(
+      '\n',
+    )
+    const page = await openDevtools(port)
+    await page.send('Page.enable')
+    const traced = []
+    page.events.on('Tracing.dataCollected', ({ value }) => traced.push(...value))
 
     async function handOver(files) {
-      const sessionId = await program.ask(
-        async (api) => (await api.createAiAssistantSession({ scopeType: 'global' })).id,
-      )
-      await page.evaluate((id) => (location.hash = `#/ai-assistant?session=${id}`), sessionId)
-      await page.reload()
-      const field = area.getByRole('textbox')
-      await field.click()
-      const { x, y } = await field.boundingBox()
+      await page.evaluate(CHOOSE_CONVERSATION)
+      await Promise.all([once(page.events, 'Page.loadEventFired'), page.send('Page.reload')])
+      const { x, y } = await page.evaluate(FOCUS_FIELD)
+      traced.length = 0
+      await page.send('Tracing.start', { categories: 'disabled-by-default-devtools.timeline' })
       const data = { items: [], files, dragOperationsMask: 1 }
-      return await tasksWhile(page, async () => {
-        for (const type of ['dragEnter', 'dragOver', 'drop'])
-          await devtools.send('Input.dispatchDragEvent', { type, x: x + 9, y: y + 9, data })
-        do await page.keyboard.type('tide ', { delay: 30 })
-        while (!(await isKept(files.length)))
-      })
+      for (const type of ['dragEnter', 'dragOver', 'drop'])
+        await page.send('Input.dispatchDragEvent', { type, x: x + 9, y: y + 9, data })
+      do {
+        for (const text of 'tide ') {
+          await page.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, text })
+          await page.send('Input.dispatchKeyEvent', { type: 'keyUp', key: text })
+          await wait(30)
+        }
+      } while ((await page.evaluate(COUNT_KEPT)) !== files.length)
+      await Promise.all([once(page.events, 'Tracing.tracingComplete'), page.send('Tracing.end')])
+      return tasksOf(traced)
     }
-    const isKept = (count) =>
-      area.evaluate(
-        (element, wanted) =>
-          element.querySelectorAll('.velmor-token, img').length === wanted &&
-          !element.querySelector('.velmor-spinner'),
-        count,
-      )
 
     const lines = []
     for (const [name, files] of Object.entries(cases)) {
@@ -84,6 +104,7 @@ export async function run() {
         target: 0.5,
       })
     }
+    page.close()
     return lines
   } finally {
     await computer.dispose()
