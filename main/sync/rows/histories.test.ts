@@ -78,6 +78,9 @@ const TABLES = {
 } as const
 /** What a chapter tells of the story, and so goes with it. */
 const TOLD: readonly string[] = ['assets', 'asset_state_deltas']
+const TOLD_BY = `
+  SELECT name FROM assets JOIN asset_event_details ON asset_id = id WHERE source_chapter_id = @id
+  UNION ALL SELECT value FROM asset_state_deltas WHERE source_chapter_id = @id`
 type Table = keyof typeof TABLES
 interface Entity {
   table: Table
@@ -222,8 +225,11 @@ class History {
     return computer.do((db) => {
       if (does !== 'restore') this.unwanted.add(text)
       if (does === 'delete') {
-        if (table === 'chapters') deleteChaptersInTransaction(db, [id])
-        else tombstoneEntity(db, table, id)
+        if (table !== 'chapters') tombstoneEntity(db, table, id)
+        else {
+          for (const told of db.prepare(TOLD_BY).pluck().all({ id }) as string[]) this.unwanted.add(told)
+          deleteChaptersInTransaction(db, [id])
+        }
         return
       }
       const column = TABLES[table]
