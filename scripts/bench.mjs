@@ -4,25 +4,14 @@
 
 import { readdirSync } from 'node:fs'
 import { join, parse } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { build } from './build.mjs'
-import { compile } from './compile.mjs'
-import { main, root, setUp } from './setup.mjs'
+import { main, root, run, setUp } from './setup.mjs'
 
 const FOLDERS = ['main-process', 'pages', 'program']
 
-/** A subject in TypeScript lists in `programs` what it starts as a process or thread; `run` learns where each lies. */
-async function measure(file) {
-  const module = file.endsWith('.ts') ? await compile(file) : file
-  const { programs = [], run } = await import(pathToFileURL(module).href)
-  const compiled = []
-  for (const program of programs) compiled.push(await compile(program))
-  return await run(...compiled)
-}
-
 await main(async () => {
   const chosen = process.argv.slice(2).filter((argument) => !argument.startsWith('--'))
-  const asJson = process.argv.includes('--json')
+  const options = process.argv.slice(2).filter((argument) => argument.startsWith('--'))
   setUp()
   build()
   const subjects = FOLDERS.flatMap((folder) =>
@@ -30,14 +19,7 @@ await main(async () => {
       .filter((entry) => entry.isFile())
       .map((entry) => join(entry.parentPath, entry.name)),
   )
-  for (const file of subjects) {
-    if (chosen.length && !chosen.includes(parse(file).name)) continue
-    for (const { name, ratio, target, atLeast = false } of await measure(file)) {
-      const rounded = Number(ratio.toFixed(3))
-      const line = { name, ratio: rounded, target, atLeast }
-      console.log(
-        asJson ? JSON.stringify(line) : `${name} ${rounded} target ${atLeast ? '>=' : '<='} ${target}`,
-      )
-    }
-  }
+  for (const file of subjects)
+    if (!chosen.length || chosen.includes(parse(file).name))
+      run('node', [join(root, 'scripts/bench/subject.mjs'), file, ...options])
 })

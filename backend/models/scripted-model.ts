@@ -39,6 +39,7 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
   return {
     requests,
     ask(path, text, key, arrivedAt = performance.now()) {
+      const readAt = performance.now()
       if (path === 'models') return json(200, { object: 'list', data: [{ id: 'scripted', object: 'model' }] })
       const isResponses = path === 'responses'
       if (!isResponses && path !== 'chat/completions') return refuse(404, `Unknown address ${path}`)
@@ -63,12 +64,13 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
         calls: (answer.calls ?? []).map((call) => ({ ...call, args: printed(call.args, messages) })),
       }
       if (!body.stream) return json(200, (isResponses ? wholeResponse : wholeChatAnswer)(spoken, body))
+      const spentMs = performance.now() - readAt
       return {
         status: 200,
         headers: { 'content-type': 'text/event-stream', ...answer.headers },
         async *body(reader) {
           await spoken.after
-          yield* piecesOf(spoken, body, isResponses, reader)
+          yield* piecesOf(spoken, body, isResponses, reader, spentMs)
           asked.answeredAt = performance.now()
           if (spoken.staysOpen) await new Promise((gone) => reader.addEventListener('abort', gone))
         },
@@ -82,6 +84,8 @@ async function* piecesOf(
   body: ModelRequest,
   isResponses: boolean,
   reader: AbortSignal,
+  /** By looking through the request: this stand-in's own work, and so a part of the first pause. */
+  spentMs: number,
 ): AsyncGenerator<string | typeof BROKEN_OFF> {
   let pieces = 0
   for (const { event, isPiece } of (isResponses ? responsesEvents : chatEvents)(answer, body)) {
@@ -90,7 +94,10 @@ async function* piecesOf(
       return
     }
     if (isPiece) pieces++
-    if (isPiece && answer.pauseMs) await pause(answer.pauseMs, undefined, { signal: reader })
+    if (isPiece && answer.pauseMs) {
+      await pause(Math.max(0, answer.pauseMs - spentMs), undefined, { signal: reader })
+      spentMs = 0
+    }
     const name = isResponses && typeof event === 'object' ? `event: ${String(event.type)}\n` : ''
     yield `${name}data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`
   }

@@ -220,7 +220,7 @@ async function measureLongPast(slow: string, startModel: (answers: readonly obje
     await heardOf(sessionId, 'completed')
     return time
   }
-  const ratio = await compare(9, { ours: () => send(long), bare: () => send(short) })
+  const ratio = await compare(15, { ours: () => send(long), bare: () => send(short) })
   if (process.env.VERBOSE) console.error({ stalls })
   return [
     { name: 'from sending a message to its first word, after 1,500 long results / 15', ratio, target: 1.2 },

@@ -12,7 +12,9 @@ import { ScriptedConversation } from '../../../main/tools/scripted-conversation.
 import { median } from '../figures.mjs'
 import { CHAPTERS, writeSettledNovel } from '../long-novel.ts'
 
-const ROUNDS = 12
+const ROUNDS = 15
+/** Of these; the engine has then compiled what both do. */
+const WARM_UP = 3
 
 /** From the model's answer to its next request, against one look at the chapter and the same writes. */
 export async function run() {
@@ -29,7 +31,7 @@ export async function run() {
     bare.push(talk.database.read((db) => settleOnce(db, projectId, CHAPTERS - 2 * round - 1)))
   }
   await talk.end()
-  const ratio = median(ours) / median(bare)
+  const ratio = median(ours.slice(WARM_UP)) / median(bare.slice(WARM_UP))
   return [
     {
       name: 'submit a settlement at 100,000 records / one preparation and the same writes',
@@ -53,9 +55,10 @@ interface Heard {
   baseline: Record<string, unknown[] | undefined>
 }
 
-/** Answers how long the program took for `sync_chapter_story`. */
+/** Answers how long the program took for `sync_chapter_story`, by the model's clock: what the model does itself is not its. */
 async function submit(talk: ScriptedConversation, number: number): Promise<number> {
-  let answeredAt = 0
+  const { requests } = talk.server
+  let calling: (typeof requests)[number] | undefined
   let took = 0
   const step =
     (next: (heard: Heard[]) => Answer) => (messages: readonly { role: string; content?: unknown }[]) =>
@@ -84,11 +87,11 @@ async function submit(talk: ScriptedConversation, number: number): Promise<numbe
       return callOf('stage_chapter_story_change', { ref, keep, ops })
     }),
     step((heard) => {
-      answeredAt = performance.now()
+      calling = requests.at(-1)
       return callOf('sync_chapter_story', { ref: heard.at(-2)!.ref })
     }),
     step((heard) => {
-      took = performance.now() - answeredAt
+      took = requests.at(-1)!.arrivedAt - calling!.answeredAt!
       if (!(heard.at(-1) as { saved?: true }).saved) throw new Error(JSON.stringify(heard.at(-1)))
       return { text: ['好了。'] }
     }),

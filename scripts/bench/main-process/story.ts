@@ -8,6 +8,7 @@ import { type Line, median } from '../figures.mjs'
 const CHAPTERS = 1000
 const ASSETS = 5000
 const RECORDS = 100_000
+const WARM_UP = 8
 const TEXT = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'.repeat(125)
 
 /** Each figure is the program's time divided by that of reading the bare rows, in turns. */
@@ -40,7 +41,7 @@ function findThem(connection: Connection, projectId: string): Line {
     .padEnd(200_000, TEXT)
     .slice(0, 200_000)
   const find = () => matchAssetsForText(connection, { projectId, text, limit: 30 })
-  const ratio = compare(15, find, () => names.pluck(false).all(projectId))
+  const ratio = compare(41, find, () => names.pluck(false).all(projectId))
   return { name: 'find 5,000 assets in 200,000 characters / reading their names', ratio, target: 10 }
 }
 
@@ -128,8 +129,13 @@ function writeStates(connection: Connection, projectId: string): void {
   }
 }
 
+/** In turns. The engine compiles what it has run a few times, so the first rounds only warm up both. */
 function compare(rounds: number, ours: () => unknown, raw: () => unknown): number {
   const times = { ours: [] as number[], raw: [] as number[] }
+  for (let round = 0; round < WARM_UP; round++) {
+    ours()
+    raw()
+  }
   for (let round = 0; round < rounds; round++) {
     times.ours.push(timeOf(ours))
     times.raw.push(timeOf(raw))

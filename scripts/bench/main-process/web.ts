@@ -1,9 +1,9 @@
 // How long an author waits for pages of the web, and whether the program stands still meanwhile. The sites are on this
 // machine, behind names of their own.
 
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fetch as plainFetch, type RequestInit } from 'undici'
@@ -16,29 +16,11 @@ import { webFetch } from '../../../main/web/tools/web-fetch.ts'
 import { type Line, median, timeOf } from '../figures.mjs'
 
 // The thread is looked for beside the module that starts it.
-export const programs = ['main/web/pages/page-worker.ts']
+export const programs = ['scripts/bench/main-process/starts/sites.ts', 'main/web/pages/page-worker.ts']
 
-const PAGE = '<p>A keeper earned £50 a year, and the oil was free. '.repeat(20)
-const SCRIPTS = Array.from({ length: 30 }, (_, at) => `<script src="/${at}.js"></script>`).join('')
-/** "灯塔看守人" as it was saved before everybody wrote UTF-8, a megabyte of it, without a word on how. */
-const LONG_PAGE = Buffer.concat([
-  Buffer.from('<html><body>'),
-  ...Array.from({ length: 10_000 }, () =>
-    Buffer.from(`3c703e${'b5c6cbfebfb4cad8c8cb2c'.repeat(9)}0a`, 'hex'),
-  ),
-])
-
-const web = createServer(({ url = '' }, response) => {
-  const { pathname } = new URL(url, 'http://site.com')
-  if (pathname.endsWith('.js')) return void response.end('document.title += "."')
-  response.setHeader('content-type', pathname === '/long' ? 'text/html' : 'text/html; charset=utf-8')
-  if (pathname === '/slow') return void setTimeout(() => response.end(PAGE), 500)
-  response.end(pathname === '/long' ? LONG_PAGE : pathname === '/scripts' ? PAGE + SCRIPTS : PAGE)
-})
-
-export async function run(): Promise<Line[]> {
-  await new Promise<void>((ready) => web.listen(0, '127.0.0.1', ready))
-  const address = `127.0.0.1:${(web.address() as AddressInfo).port}`
+export async function run(program: string): Promise<Line[]> {
+  const web = fork(program)
+  const [address] = (await once(web, 'message')) as [string]
   const fetchImpl = ((url: URL, init: RequestInit) =>
     plainFetch(`http://${address}${url.pathname}`, { ...init, dispatcher: undefined })) as typeof plainFetch
   const fetchPublicImpl = createGuardedFetch({ fetchImpl })
@@ -63,8 +45,7 @@ export async function run(): Promise<Line[]> {
     ]
   } finally {
     await fetchPublicImpl.close()
-    web.closeAllConnections()
-    web.close()
+    web.kill()
   }
 }
 

@@ -44,8 +44,14 @@ export function chapterSyncSkeleton(chapter: ChapterStoryPreparation): string {
   return serializeDocumentYaml({ ...Object.fromEntries(lists), appearingAssetRefs: null })
 }
 
-export const readStaged = (text: string): StagedChangeset =>
-  parseDocumentYaml(text, CHAPTER_SYNC_DOCUMENT_MAX_CHARS) as StagedChangeset
+let latest: { text: string; staged: StagedChangeset } | undefined
+
+/** The latest is kept: a draft is read when its submission is prepared, and again when it is written. Nobody changes it. */
+export function readStaged(text: string): StagedChangeset {
+  if (latest?.text !== text)
+    latest = { text, staged: parseDocumentYaml(text, CHAPTER_SYNC_DOCUMENT_MAX_CHARS) as StagedChangeset }
+  return latest.staged
+}
 
 /** Refuses a changeset that is not finished, or not well formed. */
 export function checkChangeset(staged: StagedChangeset): ChapterStoryChangeset {
