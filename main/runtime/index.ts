@@ -58,6 +58,7 @@ export {
   rememberLanguage,
 } from './language.ts'
 export { digestOf } from './digest.ts'
+export { giveWay, noteKey } from './give-way.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
 export { listFolder } from './files/list-folder.ts'
 export { isMissing } from './files/missing.ts'

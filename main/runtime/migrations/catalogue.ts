@@ -204,8 +204,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   subagents.EARLIER_HELPERS_MIGRATION,
   settings.EARLIER_CHARTS_MIGRATION,
   assistant.FIRST_PLACES_MIGRATION,
+  chapters.LIVE_CHAPTERS_INDEX_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 211
+export const SCHEMA_VERSION = 212

@@ -101,7 +101,8 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       const identities = localIds.map((localId) => ({ entityType, localId }))
       const answer = await request((options) => client.inspectMetadataReplica({ identities }, options))
       // A row of which nothing is said is not lost.
-      const found = answer.entities.filter(({ localId }) => localIds.includes(localId))
+      const asked = new Set(localIds)
+      const found = answer.entities.filter(({ localId }) => asked.has(localId))
       return {
         fence: fenceOf(answer),
         isDisposing: answer.disposing,

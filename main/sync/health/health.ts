@@ -6,6 +6,7 @@ import {
   type Env,
   readSetting,
   SETTING_KEYS,
+  statement,
   systemEnv,
   writeSetting,
 } from '../../runtime/index.ts'
@@ -55,22 +56,25 @@ export function readSyncHealth(
 const NOT_TOLD: readonly SyncFailure['reason'][] = ['cancelled']
 
 function readFailures(connection: Connection, owner: string): SyncFailure[] {
-  const runs = connection
-    .prepare(
-      // What failed with a chapter that is deleted by now is nobody's trouble.
-      `SELECT DISTINCT failure_code AS code, retry_at IS NOT NULL AS retrying FROM sync_run_state
-       WHERE owner_user_id = ? AND failure_code IS NOT NULL AND (
-         channel <> 'yjs' OR scope_id IN (SELECT id FROM chapters WHERE deleted_at IS NULL)
-       )`,
-    )
-    .all(owner) as { code: string; retrying: 0 | 1 }[]
-  const refused = connection
-    .prepare('SELECT DISTINCT dead_reason FROM sync_operations WHERE dead_at IS NOT NULL')
+  // What failed with a chapter that is deleted by now is nobody's trouble.
+  const runs = statement(
+    connection,
+    `SELECT DISTINCT failure_code AS code, retry_at IS NOT NULL AS retrying FROM sync_run_state
+     WHERE owner_user_id = ? AND failure_code IS NOT NULL AND (
+       channel <> 'yjs' OR scope_id IN (SELECT id FROM chapters WHERE deleted_at IS NULL)
+     )`,
+  ).all(owner) as { code: string; retrying: 0 | 1 }[]
+  const refused = statement(
+    connection,
+    'SELECT DISTINCT dead_reason FROM sync_operations WHERE dead_at IS NOT NULL',
+  )
     .pluck()
     .all() as string[]
   // One for which there is no room goes on by itself once there is some.
-  const pictures = connection
-    .prepare("SELECT DISTINCT failure_code = 'storage-limit' FROM media_upload_queue WHERE status = 'failed'")
+  const pictures = statement(
+    connection,
+    "SELECT DISTINCT failure_code = 'storage-limit' FROM media_upload_queue WHERE status = 'failed'",
+  )
     .pluck()
     .all() as (0 | 1 | null)[]
   return [
@@ -87,16 +91,20 @@ function readFailures(connection: Connection, owner: string): SyncFailure[] {
 
 /** When rows last went well. */
 const readCheckedAt = (connection: Connection, owner: string) =>
-  (connection
-    .prepare("SELECT last_success_at FROM sync_run_state WHERE owner_user_id = ? AND channel = 'metadata'")
+  (statement(
+    connection,
+    "SELECT last_success_at FROM sync_run_state WHERE owner_user_id = ? AND channel = 'metadata'",
+  )
     .pluck()
     .get(owner) as number | null | undefined) ?? null
 
 const storage = z.object({ usedBytes: z.int().min(0), limitBytes: z.int().min(0) })
 
 function readCloudStorage(connection: Connection, owner: string): CloudStorage | null {
-  const json = connection
-    .prepare('SELECT usage_json FROM sync_cloud_resource_usage WHERE owner_user_id = ?')
+  const json = statement(
+    connection,
+    'SELECT usage_json FROM sync_cloud_resource_usage WHERE owner_user_id = ?',
+  )
     .pluck()
     .get(owner)
   return storage.safeParse(parsedJson(String(json))).data ?? null
@@ -128,7 +136,7 @@ function isLate(connection: Connection, before: number): boolean {
   const find = `SELECT 1 FROM sync_operations WHERE dead_at IS NULL AND created_at < @before
     UNION ALL SELECT 1 FROM chapter_unsettled_updates WHERE created_at < @before
     UNION ALL SELECT 1 FROM chapter_yjs_journal WHERE synced_at IS NULL AND created_at < @before LIMIT 1`
-  return connection.prepare(find).get({ before }) !== undefined
+  return statement(connection, find).get({ before }) !== undefined
 }
 
 /** Called after each cycle: once everything has been in the cloud, the first sync is over for good. */

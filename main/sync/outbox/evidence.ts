@@ -122,6 +122,26 @@ export function readKnownCopy(
   return known ? { ...known, isDeleted: known.isDeleted === 1 } : UNKNOWN_COPY
 }
 
+export interface LivingCopy {
+  localId: string
+  version: number
+}
+
+/** Some rows of a table that the cloud was last known to have, in the order of their ids. */
+export function listLivingCopies(
+  connection: Connection,
+  owner: string,
+  entityType: EntityTable,
+  { afterId, limit }: { afterId: string; limit: number },
+): LivingCopy[] {
+  return statement(
+    connection,
+    `SELECT local_id AS localId, confirmed_version AS version FROM sync_entity_evidence
+     WHERE owner_user_id = ? AND entity_type = ? AND local_id > ? AND confirmed_version > 0 AND confirmed_deleted = 0
+     ORDER BY local_id LIMIT ?`,
+  ).all(owner, entityType, afterId, limit) as LivingCopy[]
+}
+
 const UNKNOWN_COPY: KnownCopy = {
   confirmedVersion: 0,
   isDeleted: false,

@@ -59,6 +59,8 @@ export {
   classifyAbsentEntity,
   forgetKnownCopies,
   forgetKnownCopy,
+  listLivingCopies,
+  type LivingCopy,
   readKnownCopy,
   recordEntityAttempt,
   recordEntityConfirmation,

@@ -1,69 +1,80 @@
 import { type Connection, statement } from '../../runtime/index.ts'
 import {
   type EntityTable,
-  entityIdOf,
   findNewestOperation,
   forgetKnownCopy,
+  listLivingCopies,
+  type LivingCopy,
   readFeedAnew,
-  readKnownCopy,
   recordEntityConfirmation,
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
 } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
-import { ROW_CHECK_MS } from './limits.ts'
+import { CHECKED_ROWS, ROW_CHECK_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { queueWholeRow } from './queue-row.ts'
 import { keepLostRow } from './recovery.ts'
-import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
 import { replaceRow } from './take-in.ts'
 
-interface Position extends TablePlace {
+interface Place {
+  tableIndex: number
+  /** The id of the last row that was looked at; empty at a table's start. */
+  afterKey: string
+}
+
+interface Position extends Place {
   completedAt: number
 }
 
 /** Once a day: whatever the cloud has lost of what it had goes there again. Goes on in the next run where the budget ends this one. */
 export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
-  const { db, session, fence, env } = sync
+  const { db, session, env } = sync
   const { completedAt, ...begun } = db.read((connection) => readPosition(connection, session.userId))
-  let place: TablePlace = begun
+  let place: Place = begun
   const isUnderWay = place.tableIndex > 0 || place.afterKey !== ''
   // A clock that was wrong for a while must not put this off for as long.
   if (!isUnderWay && Math.abs(env.now() - completedAt) < ROW_CHECK_MS) return
   while (place.tableIndex < SYNC_ENTITY_TABLES.length && budget.canStart()) {
-    const table = SYNC_ENTITY_TABLES[place.tableIndex]!
-    const { afterKey } = place
-    const keys = db.read((connection) => listRowsAfter(connection, table, afterKey))
-    const known = db.read((connection) =>
-      keys
-        .map((key) => entityIdOf(table, key))
-        .map((localId) => ({ localId, ...readKnownCopy(connection, session.userId, table, localId) }))
-        .filter(({ confirmedVersion, isDeleted }) => confirmedVersion > 0 && !isDeleted),
+    const { tableIndex, afterKey } = place
+    const table = SYNC_ENTITY_TABLES[tableIndex]!
+    const copies = db.read((connection) =>
+      listLivingCopies(connection, session.userId, table, { afterId: afterKey, limit: CHECKED_ROWS }),
     )
-    const ids = known.map(({ localId }) => localId)
-    const answer = known.length > 0 && (await fence.call(() => session.rows.inspect(table, ids)))
-    if (answer && answer.isDisposing) throw new SyncRunError('fence')
-    const next = placeBehind(place, keys)
-    await db.writeTransaction((connection) => {
-      session.assertCurrent()
-      if (answer) {
-        for (const localId of answer.missing) sendAgain(connection, table, localId, sync)
-        for (const { localId, confirmedVersion } of known) {
-          const held = answer.held.get(localId)
-          if (held) meetOlder(connection, { table, localId, confirmedVersion, held }, sync)
-        }
-      }
-      const isDone = next.tableIndex === SYNC_ENTITY_TABLES.length
-      const position = isDone
-        ? { tableIndex: 0, afterKey: '', completedAt: env.now() }
-        : { ...next, completedAt }
-      writePosition(connection, session.userId, position)
-    }, 'streamed')
-    place = next
-    budget.account(keys.length)
+    const last = copies.at(-1)
+    place = last ? { tableIndex, afterKey: last.localId } : { tableIndex: tableIndex + 1, afterKey: '' }
+    if (!last) continue
+    await checkCopies(sync, table, copies)
+    budget.account(copies.length)
     await budget.yield()
   }
+  const isDone = place.tableIndex === SYNC_ENTITY_TABLES.length
+  const position = isDone
+    ? { tableIndex: 0, afterKey: '', completedAt: env.now() }
+    : { ...place, completedAt }
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    writePosition(connection, session.userId, position)
+  }, 'streamed')
+}
+
+async function checkCopies(sync: RowSync, table: EntityTable, copies: readonly LivingCopy[]): Promise<void> {
+  const { db, session, fence } = sync
+  const ids = copies.map(({ localId }) => localId)
+  const { missing, held, isDisposing } = await fence.call(() => session.rows.inspect(table, ids))
+  if (isDisposing) throw new SyncRunError('fence')
+  const older = copies.flatMap(({ localId, version }) => {
+    const found = held.get(localId)
+    const isOlder = found && (found.isDeleted ? found.version <= version : found.version < version)
+    return isOlder ? [{ table, localId, held: found }] : []
+  })
+  if (missing.length === 0 && older.length === 0) return
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    for (const localId of missing) sendAgain(connection, table, localId, sync)
+    for (const row of older) meetOlder(connection, row, sync)
+  }, 'streamed')
 }
 
 /** What was changed or deleted here meanwhile is on its way there in any case. */
@@ -82,7 +93,6 @@ function sendAgain(
 interface HeldRow {
   table: EntityTable
   localId: string
-  confirmedVersion: number
   held: { version: number; isDeleted: boolean }
 }
 
@@ -92,10 +102,9 @@ interface HeldRow {
  */
 function meetOlder(
   connection: Connection,
-  { table, localId, confirmedVersion, held: { version, isDeleted } }: HeldRow,
+  { table, localId, held: { version, isDeleted } }: HeldRow,
   { session, fence, news, env }: RowSync,
 ): void {
-  if (isDeleted ? version > confirmedVersion : version >= confirmedVersion) return
   const owner = session.userId
   forgetKnownCopy(connection, owner, table, localId)
   const mine = snapshotEntityPayload(connection, table, localId)

@@ -20,6 +20,7 @@ import { countUnresolvedConflicts } from './conflicts.ts'
 import { deleteInCloud, purgeGoneNovels } from './deletions.ts'
 import { forgetCloudRows } from './forget-cloud.ts'
 import { countWaitingRows } from './inbox.ts'
+import { ROW_CHECK_WORK_MS } from './limits.ts'
 import { type PulledNews, takeBackLateFacts } from './news.ts'
 import type { RowSync } from './parts.ts'
 import { owesPull, pullRows } from './pull.ts'
@@ -152,12 +153,13 @@ async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void
   if (await takeInRows(sync, budget)) {
     await bringSkillsInLine(sync)
     await backfillRows(sync, budget)
-    await checkRows(sync, budget)
+    await checkRows(sync, createSyncWorkBudget({ milliseconds: ROW_CHECK_WORK_MS }, sync.env))
     // Before the rest: it makes room.
     await deleteInCloud(sync, budget)
   }
   let hasSent = false
   while (budget.canStart()) {
+    await budget.yield()
     const { accepted, owesPull: mustPull } = await flushMetadataOperations(sync, budget)
     hasSent ||= accepted > 0
     if (mustPull) await pullRows(sync, budget)

@@ -22,6 +22,9 @@ export const NEWS_MS = 1_000
 
 /** From one look at all rows in the cloud to the next. */
 export const ROW_CHECK_MS = 24 * 60 * 60_000
+export const CHECKED_ROWS = 100
+/** So much of one stretch of work it may take: what an author has just written must not wait for it. */
+export const ROW_CHECK_WORK_MS = 2_000
 /** After a clean-up that seems to have taken every novel it is asked again so much later. */
 export const DOUBT_MS = 24 * 60 * 60_000
 /** One write that looks for rows of which the cloud has not heard. */

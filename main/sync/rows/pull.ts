@@ -75,12 +75,12 @@ async function takeInPage(sync: RowSync, page: readonly CloudRow[], budget: Sync
   const receiver = receiverOf(sync)
   for (let rows = inOrder(page); rows.length > 0;) {
     const before = rows
+    await budget.yield()
     rows = await db.writeTransaction((connection) => {
       session.assertCurrent()
       return takeInSome(connection, before, receiver, news)
     }, 'streamed')
     budget.account(before.length - rows.length)
-    await budget.yield()
   }
 }
 
@@ -89,11 +89,11 @@ async function applyInbox(sync: RowSync, budget: SyncWorkBudget): Promise<void> 
   const receiver = receiverOf(sync)
   let applied = 0
   do {
+    await budget.yield()
     applied = await db.writeTransaction((connection) => {
       session.assertCurrent()
       return applyPendingInboxBatch(connection, receiver, news, budget)
     }, 'streamed')
-    await budget.yield()
   } while ((applied > 0 || db.read(hasFreshInboxRows)) && budget.canStart())
 }
 

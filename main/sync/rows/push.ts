@@ -1,4 +1,4 @@
-import { type Connection, noteChange, warnMetadata } from '../../runtime/index.ts'
+import { type Connection, giveWay, noteChange, warnMetadata } from '../../runtime/index.ts'
 import { parseR2PointerKey } from '../../shell/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import { pushedBytes } from '../cloud/row-calls.ts'
@@ -186,6 +186,7 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
   const outcomes = matchPushReceipts(rows, receipts)
   const withOutcome = (...wanted: PushOutcome[]) =>
     batch.filter((_item, index) => wanted.includes(outcomes[index]!))
+  await giveWay()
   const accepted = withOutcome('accepted')
   const skipped = withOutcome('skipped_stale', 'skipped_tombstone', 'deferred_parent')
   const conflicting = withOutcome('conflict')

@@ -1,12 +1,11 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import { type Env, systemEnv } from '../../runtime/index.ts'
+import { type Env, giveWay, systemEnv } from '../../runtime/index.ts'
 import { WORK_BYTES, WORK_ENTITIES, WORK_MS } from './limits.ts'
 
 /** How much one stretch of work may still do. What it leaves undone waits on the disk for the next one. */
 export interface SyncWorkBudget {
   canStart(): boolean
   account(count?: number, bytes?: number): void
-  /** Lets the rest of the program have its turn. */
+  /** Lets the rest of the program have its turn, and whoever types. */
   yield(): Promise<void>
 }
 
@@ -23,6 +22,6 @@ export function createSyncWorkBudget(
       entitiesLeft -= count
       bytesLeft -= size
     },
-    yield: () => nextTurn(),
+    yield: giveWay,
   }
 }

@@ -1,4 +1,5 @@
 import { forgetCloudTexts } from '../../novel/index.ts'
+import { giveWay } from '../../runtime/index.ts'
 import { readAccountSyncState } from '../cloud/dataset.ts'
 import { hasMetadataReconciliation } from '../rows/reconcile.ts'
 import { isCheckDue, noteCheck } from '../runs/daily-check.ts'
@@ -28,6 +29,7 @@ export async function checkAllBodies(sync: TextSync): Promise<void> {
   const believesLoss = isLossCheckDue(sync)
   let chapters: CheckedChapter[] = []
   do {
+    await giveWay()
     const after = chapters.at(-1)?.id ?? ''
     chapters = sync.db.read((connection) => listChaptersToCheck(connection, after, BODY_CHECK_CHAPTERS))
     await checkBodies(sync, chapters, believesLoss)

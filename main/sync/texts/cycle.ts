@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type CloudTexts, forgetCloudTexts } from '../../novel/index.ts'
-import { type Env, type LocalDatabase, SerialQueue, systemEnv } from '../../runtime/index.ts'
+import { type Env, giveWay, type LocalDatabase, SerialQueue, systemEnv } from '../../runtime/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset, isDatasetChange } from '../cloud/dataset.ts'
 import type { PulledNews } from '../rows/news.ts'
 import { beginRun } from '../runs/begin-run.ts'
@@ -43,7 +43,7 @@ export class ChapterTextCycle {
 
   /** Brings chapters for which somebody waits. */
   async pull(session: CloudSyncSession, chapterIds: readonly string[]): Promise<void> {
-    const sync = await this.#open(session)
+    const sync = await this.#open(session, nextTurn)
     const chapters = sync.db.read((connection) => listGivenChapters(connection, chapterIds))
     const converge = () => sixAtOnce(chapters, ({ id, projectId }) => convergeChapter(sync, id, projectId))
     await againForAnotherDataset(converge, createSyncWorkBudget({}, sync.env))
@@ -88,7 +88,7 @@ export class ChapterTextCycle {
     }
   }
 
-  async #open(session: CloudSyncSession): Promise<TextSync> {
+  async #open(session: CloudSyncSession, pause: () => Promise<void> = giveWay): Promise<TextSync> {
     const { db, documents, news, env = systemEnv } = this.#parts
     const fence = new AccountFenceCoordinator({
       db,
@@ -100,7 +100,7 @@ export class ChapterTextCycle {
     const deviceId = await beginRun(db, session.userId, env)
     const queue = new SerialQueue()
     // Between two of them the rest of the program does its work.
-    const inTurn = <T>(work: () => Promise<T>) => queue.run(() => nextTurn().then(work))
+    const inTurn = <T>(work: () => Promise<T>) => queue.run(() => pause().then(work))
     return { db, documents, session, fence, deviceId, news, inTurn, env }
   }
 

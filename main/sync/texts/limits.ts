@@ -13,6 +13,6 @@ export const LONG_STREAM_UPDATES = 200
 export const LONG_STREAM_BYTES = 256 * 1024
 export const QUIET_MS = 60 * 60_000
 export const BODY_CHECK_INTERVAL_MS = 60_000
-export const BODY_CHECK_CHAPTERS = 500
+export const BODY_CHECK_CHAPTERS = 100
 /** Somebody wants to read or write in a chapter whose text has not come yet. */
 export const WAIT_FOR_TEXT_MS = 10_000

@@ -8,27 +8,38 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { Replica } from '../../../main/novel/documents/novel-on-disk.ts'
-import { createChapters, createProject, finishedBodyOf } from '../../../main/novel/index.ts'
+import {
+  createChapters,
+  createProject,
+  finishedBodyOf,
+  getChapterCollabRegistry,
+} from '../../../main/novel/index.ts'
 import { readSyncHealth } from '../../../main/sync/health/health.ts'
 import { recordEntityCreate } from '../../../main/sync/outbox/index.ts'
 import { type SignedInAccount, SyncedComputer } from '../../../main/sync/synced-computer.ts'
 import { paragraphOf } from '../../../shared/document/index.ts'
 import { type Line, quantile } from '../figures.mjs'
+import { moment } from './starts/page.ts'
 
 const CHAPTERS = 400
 const ASSETS = 6_000
 const LINE = 'The keeper lights the lamp, and rain goes on over the harbour. '
 const ROUNDS = 4
 const KEYS = 80
+/** From one that is saved to the next: faster than anybody types. */
 const KEY_MS = 25
 const OFFLINE_KEYS = 5_000
 
-export const programs = ['scripts/bench/main-process/starts/cloud.ts']
+export const programs = [
+  'scripts/bench/main-process/starts/cloud.ts',
+  'scripts/bench/main-process/starts/page.ts',
+]
 
-export async function run(cloudProgram: string): Promise<Line[]> {
-  return [await pushesAfterADay(), ...(await keysMeanwhile(cloudProgram))]
+export async function run(cloudProgram: string, pageProgram: string): Promise<Line[]> {
+  return [await pushesAfterADay(), ...(await keysMeanwhile(cloudProgram, pageProgram))]
 }
 
 async function pushesAfterADay(): Promise<Line> {
@@ -40,7 +51,7 @@ async function pushesAfterADay(): Promise<Line> {
     await computer.syncTexts()
     const { calls } = cloud.backend.cloud
     calls.clear()
-    await typeKeys(computer, chapterId, OFFLINE_KEYS, 0)
+    await typeKeys(computer, chapterId, OFFLINE_KEYS)
     await computer.syncTexts()
     const pushes = [...calls].reduce((sum, [name, count]) => sum + (name.startsWith('Push') ? count : 0), 0)
     if (pushes === 0) throw new Error('Nothing was sent.')
@@ -50,26 +61,29 @@ async function pushesAfterADay(): Promise<Line> {
   }
 }
 
-async function keysMeanwhile(cloudProgram: string): Promise<Line[]> {
+async function keysMeanwhile(cloudProgram: string, pageProgram: string): Promise<Line[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-syncing-'))
   const cloud = fork(cloudProgram)
+  const page = new Worker(pageProgram)
   try {
     const [account] = (await once(cloud, 'message')) as [SignedInAccount]
     const computer = SyncedComputer.withSyncOn(account, join(folder, 'app.sqlite'))
     const chapterId = await writeNovel(computer, { chapters: CHAPTERS, assets: ASSETS })
     timeWrites(computer)
     const syncAll = () => Promise.all([computer.syncRows(), computer.syncTexts()])
-    const first = await compare(computer, chapterId, async (isOver) => {
+    const first = await compare({ computer, chapterId, page }, async (isOver) => {
       await beginAnew(cloud)
       while (!isOver()) await syncAll()
     })
-    const checks = await compare(computer, chapterId, async (isOver) => {
+    const checks = await compare({ computer, chapterId, page }, async (isOver) => {
+      const polling = pollHealth(computer, account.userId, isOver)
       while (!isOver()) {
         // As if a day had gone by since the last look at everything.
         await computer.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
         computer.checkAllTexts()
-        await Promise.all([syncAll(), pollHealth(computer, account.userId)])
+        await syncAll()
       }
+      await polling
     })
     computer.documents.dispose()
     computer.db.close()
@@ -83,6 +97,7 @@ async function keysMeanwhile(cloudProgram: string): Promise<Line[]> {
     ]
   } finally {
     cloud.disconnect()
+    await page.terminate()
     rmSync(folder, { recursive: true, force: true })
   }
 }
@@ -92,8 +107,12 @@ async function beginAnew(cloud: ChildProcess): Promise<void> {
   await once(cloud, 'message')
 }
 
-async function pollHealth({ db }: SyncedComputer, currentUserId: string): Promise<void> {
-  for (let poll = 0; poll < 5; poll++) {
+async function pollHealth(
+  { db }: SyncedComputer,
+  currentUserId: string,
+  isOver: () => boolean,
+): Promise<void> {
+  while (!isOver()) {
     db.read((connection) => readSyncHealth(connection, { currentUserId, enabled: true }))
     await delay(50)
   }
@@ -101,16 +120,15 @@ async function pollHealth({ db }: SyncedComputer, currentUserId: string): Promis
 
 /** The keys while something goes on against those while nothing does, in turns. */
 async function compare(
-  computer: SyncedComputer,
-  chapterId: string,
+  { computer, chapterId, page }: { computer: SyncedComputer; chapterId: string; page: Worker },
   goesOn: (isOver: () => boolean) => Promise<void>,
 ): Promise<number> {
   const times = { quiet: [] as KeyTime[], busy: [] as KeyTime[] }
   for (let round = 0; round < ROUNDS; round++) {
-    times.quiet.push(...(await typeKeys(computer, chapterId, KEYS, KEY_MS)))
+    times.quiet.push(...(await typeKeys(computer, chapterId, KEYS, page)))
     let isOver = false
     const going = goesOn(() => isOver)
-    times.busy.push(...(await typeKeys(computer, chapterId, KEYS, KEY_MS)))
+    times.busy.push(...(await typeKeys(computer, chapterId, KEYS, page)))
     isOver = true
     await going
   }
@@ -124,7 +142,10 @@ async function compare(
   return busy! / quiet!
 }
 
-/** Milliseconds from a key to the moment when its author hears that it is saved, and what they went into. */
+/**
+ * Milliseconds from a key in a page to the moment when its author hears that it is saved, and what they went into. It
+ * waits also while the program is busy and has not even heard of it.
+ */
 interface KeyTime {
   saved: number
   waiting: number
@@ -153,19 +174,25 @@ function timeWrites({ db }: SyncedComputer): void {
     const key = writeOfKey.getStore()
     if (!key) return write(task, writeClass)
     return write((connection) => {
-      key.began = performance.now()
+      key.began = moment()
       const result = task(connection)
-      key.ended = performance.now()
+      key.ended = moment()
       return result
     }, writeClass)
   }
+}
+
+async function nextKey(page: Worker): Promise<number> {
+  page.postMessage(KEY_MS)
+  const [pressed] = (await once(page, 'message')) as [number]
+  return pressed
 }
 
 async function typeKeys(
   { documents }: SyncedComputer,
   chapterId: string,
   count: number,
-  pauseMs: number,
+  page?: Worker,
 ): Promise<KeyTime[]> {
   const token = randomUUID()
   const { live } = await documents.acquire(chapterId, { kind: 'operation', token })
@@ -173,7 +200,7 @@ async function typeKeys(
   const times: KeyTime[] = []
   for (let key = 0; key < count; key++) {
     const updateBytes = editor.type('m')
-    const pressed = performance.now()
+    const pressed = page ? await nextKey(page) : moment()
     const write = { began: pressed, ended: pressed }
     await writeOfKey.run(write, () =>
       documents.mutateChapter(chapterId, {
@@ -182,7 +209,9 @@ async function typeKeys(
         updateBytes,
       }),
     )
-    const heard = performance.now()
+    const heard = moment()
+    // As for an open editor.
+    getChapterCollabRegistry().noteTyping(chapterId)
     const { began, ended } = write
     times.push({
       saved: heard - pressed,
@@ -190,7 +219,6 @@ async function typeKeys(
       writing: ended - began,
       hearing: heard - ended,
     })
-    if (pauseMs > 0) await delay(pauseMs)
   }
   documents.release(chapterId, token)
   return times

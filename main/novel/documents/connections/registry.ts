@@ -1,5 +1,6 @@
 import type { ChapterDocumentClosed, ChapterDocumentEvent } from '../../../../shared/document/index.ts'
 import type { PushKey } from '../../../../shared/requests/index.ts'
+import { noteKey } from '../../../runtime/index.ts'
 
 /** One editor that has a chapter open. */
 interface ChapterConnection {
@@ -43,6 +44,7 @@ export class ChapterCollabRegistry {
 
   /** An author's own words are not pushed to other windows; those learn of them with the next push. */
   noteTyping(chapterId: string, connectionToken?: string): void {
+    noteKey()
     for (const token of this.#chapters.get(chapterId)?.keys() ?? []) {
       if (token !== connectionToken) this.#behind.add(token)
     }
