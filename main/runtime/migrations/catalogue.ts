@@ -204,7 +204,7 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   subagents.EARLIER_HELPERS_MIGRATION,
   settings.EARLIER_CHARTS_MIGRATION,
   assistant.FIRST_PLACES_MIGRATION,
-  chapters.LIVE_CHAPTERS_INDEX_MIGRATION,
+  sync.SYNC_LOOKUPS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]

@@ -2193,6 +2193,8 @@ CREATE TABLE sync_run_state (
   PRIMARY KEY (owner_user_id, channel, scope_id)
 );
 
+CREATE INDEX idx_sync_run_state_failed ON sync_run_state(owner_user_id) WHERE failure_code IS NOT NULL;
+
 CREATE TABLE sync_work_cursors (
   owner_user_id TEXT NOT NULL,
   kind TEXT NOT NULL,

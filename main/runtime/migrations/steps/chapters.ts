@@ -447,13 +447,3 @@ export const LASTING_WRITING_DAYS_MIGRATION: Migration = {
     CREATE INDEX idx_daily_word_goals_project_date ON daily_word_goals(project_id, goal_date);
   `,
 }
-
-export const LIVE_CHAPTERS_INDEX_MIGRATION: Migration = {
-  version: 212,
-  name: 'live_chapters_index',
-  sql: `
-    -- In a chapter's row its whole text stands before the column that says whether it is deleted. Sync goes through all
-    -- chapters again and again, and would read the whole novel.
-    CREATE INDEX idx_chapters_live ON chapters(id, project_id, deleted_at) WHERE deleted_at IS NULL;
-  `,
-}

@@ -417,3 +417,16 @@ export const CONFIRMED_WORDS_MIGRATION: Migration = {
   // A digest of the author's words in the version that the cloud was last known to have.
   sql: 'ALTER TABLE sync_entity_evidence ADD COLUMN confirmed_words TEXT',
 }
+
+/** What sync and its health ask again and again, while somebody types. */
+export const SYNC_LOOKUPS_MIGRATION: Migration = {
+  version: 212,
+  name: 'sync_lookups',
+  sql: `
+    -- In a chapter's row its whole text stands before the column that says whether it is deleted: whoever goes through all
+    -- chapters would read the whole novel.
+    CREATE INDEX idx_chapters_live ON chapters(id, project_id, deleted_at) WHERE deleted_at IS NULL;
+    -- There is a run for each chapter, and hardly any has failed.
+    CREATE INDEX idx_sync_run_state_failed ON sync_run_state(owner_user_id) WHERE failure_code IS NOT NULL;
+  `,
+}
