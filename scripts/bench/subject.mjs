@@ -19,3 +19,5 @@ for (const { name, ratio, target, atLeast = false } of await run(...compiled)) {
       : `${name} ${rounded} target ${atLeast ? '>=' : '<='} ${target}`,
   )
 }
+// Whatever it has left open would hold up all that follow.
+process.exit()
