@@ -179,6 +179,11 @@ test('the keyboard stops at the command that leads a message, and a press on it 
   await command.click()
   await press('x', 'Backspace', 'End', '!')
   expect(await content()).toBe('/create-skill for letters!')
+  // The second press finds the caret where it is already.
+  await command.click()
+  await command.click()
+  await press('Enter')
+  await expect.poll(content).toBe('')
 })
 
 test('words selected in the chapter are added to the message', async () => {

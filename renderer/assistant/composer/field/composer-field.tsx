@@ -151,11 +151,16 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
     editor.update(() => $getNearestNodeFromDOMNode(chip)?.selectNext(0, 0))
     editor.focus()
   }
+  /** A command takes the focus from the mouse, too, and there Enter would not send. The caret stays where it was put. */
+  const leaveCommand = () => {
+    if (document.activeElement?.matches('[data-command-token]')) editor.getRootElement()?.focus()
+  }
   return (
     <div
       className="relative flow-root"
       {...card.handlers}
       onMouseDown={pressChip}
+      onMouseUp={leaveCommand}
       // Not its focus: the field has that as soon as a page opens, which must not wait for thousands of chapters.
       onKeyDownCapture={setUsedNow}
       onPointerDownCapture={setUsedNow}

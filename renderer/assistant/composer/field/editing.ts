@@ -68,18 +68,18 @@ function isFormattingKey({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
 }
 
 /**
- * Tab leads from the text to its command and its chips. There Enter means a click, as on any button. Of a chip no key changes
- * anything, a command is text like the rest.
+ * Tab leads from the text to its command and its chips. There Enter means a click, as on any button, and no key changes the
+ * text.
  */
 function $isForFocusedToken(event: KeyboardEvent): boolean {
   const { target, key } = event
   if (!(target instanceof HTMLElement) || target === $getEditor().getRootElement()) return false
   const node = $getNearestNodeFromDOMNode(target)
-  const isChip = node instanceof ReferenceChipNode
-  if (!isChip && !(node instanceof CommandNode)) return false
-  if (key !== 'Enter') return isChip
-  event.preventDefault()
-  target.click()
+  if (!(node instanceof ReferenceChipNode || node instanceof CommandNode)) return false
+  if (key === 'Enter') {
+    event.preventDefault()
+    target.click()
+  }
   return true
 }
 
