@@ -28,7 +28,7 @@ const CHAPTERS = 400
 const ASSETS = 6_000
 const LINE = 'The keeper lights the lamp, and rain goes on over the harbour. '
 const ROUNDS = 4
-const KEYS = 80
+const KEYS = 160
 /** From one that is saved to the next: faster than anybody types. */
 const KEY_MS = 25
 const OFFLINE_KEYS = 5_000
