@@ -168,7 +168,7 @@ test('whoever takes over how a state has changed elsewhere has it in the present
   await tell(train, 'Ashore')
   await sync(desk, train)
   const [question] = train.db.read((db) => listSyncConflicts(db).items)
-  expect(question).toMatchObject({ title: 'Ada', part: 'value' })
+  expect(question).toMatchObject({ title: 'Ada · place', part: 'value' })
   const { evidenceId } = (await train.do((db) => readSyncConflict(db, question!.id)))!
   expect(now(train)).toEqual([{ value: 'Ashore' }])
   const mergedJson = JSON.stringify({ value: '' })

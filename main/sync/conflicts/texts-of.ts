@@ -26,18 +26,21 @@ function* textsIn(value: unknown, key = ''): Generator<string> {
 
 const TITLE_LENGTH = 160
 
-/** What the author calls a row, or how it begins; what belongs to an asset is called after it, and told apart by what it says of it. */
+/** What the author calls a row, or how it begins; what belongs to assets is called after them, and told apart by what it says of them. */
 export function nameOf(
   connection: Connection,
   table: EntityTable,
   row: EntityPayload,
 ): Pick<NamedRow, 'title' | 'part' | 'novelTitle'> {
   const novelTitle = novelTitleOf(connection, row)
-  const asset = typeof row.asset_id === 'string' ? nameOfAsset(connection, row.asset_id) : undefined
   const textOf = (column: string) => readableText(column, row[column]).trim()
-  if (asset) {
+  const assets = [row.asset_id ?? row.source_asset_id, row.target_asset_id].flatMap((id) =>
+    typeof id === 'string' ? (nameOfAsset(connection, id) ?? []) : [],
+  )
+  if (assets.length > 0) {
     const part = AUTHOR_WORDS[table].findLast((column) => textOf(column))
-    return { title: asset.slice(0, TITLE_LENGTH), part: part ?? null, novelTitle }
+    const title = [...assets, textOf('facet')].filter(Boolean).join(' · ')
+    return { title: title.slice(0, TITLE_LENGTH), part: part ?? null, novelTitle }
   }
   const columns = ['title', 'name', 'display_name', ...AUTHOR_WORDS[table]]
   const [own = ''] = columns.flatMap((column) => textOf(column).split('\n', 1)[0] || [])

@@ -17,8 +17,8 @@ import {
 import { nameOfColumn } from './column-names.ts'
 import { TrashPanel } from './trash-panel.tsx'
 
-/** Either side may be written on while it is open here. */
-const SHOWS: readonly DataKind[] = [
+/** Either side may be written on while it is open here, deleted, or brought back. */
+export const SHOWS_QUESTIONS: readonly DataKind[] = [
   'conflicts',
   'novels',
   'outline',
@@ -44,7 +44,7 @@ export function Conflict({ conflict, onClose }: ConflictProps) {
     value: view,
     error,
     refresh,
-  } = useRead(`trash:conflict:${id}`, () => quillVane.readSyncConflict({ id }), { shows: SHOWS })
+  } = useRead(`trash:conflict:${id}`, () => quillVane.readSyncConflict({ id }), { shows: SHOWS_QUESTIONS })
   const about = [novelTitle, formatNotificationTime(createdAt, lang)].filter(Boolean).join(' · ')
   if (view) return <Comparison view={view} about={about} refresh={refresh} onClose={onClose} />
   return (

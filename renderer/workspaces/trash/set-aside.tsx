@@ -11,10 +11,9 @@ import {
   useTranslation,
 } from '../../shell/index.ts'
 import { nameOfColumn } from './column-names.ts'
+import { SHOWS_QUESTIONS } from './conflict.tsx'
 import { TrashPages, TrashRow, TrashTable } from './trash-table.tsx'
 import { PAGE_LENGTH, type Pages, usePages } from './use-trash.ts'
-
-const SHOWS = { shows: ['conflicts'] } as const
 
 export function useConflicts() {
   const [page, setPage] = useState(0)
@@ -26,13 +25,14 @@ export function useConflicts() {
       if (page > 0 && conflicts.items.length === 0) setPage((shown) => (shown === page ? page - 1 : shown))
       return conflicts
     },
-    SHOWS,
+    { shows: SHOWS_QUESTIONS },
   )
   const hasNextPage = (read.value?.total ?? 0) > (page + 1) * PAGE_LENGTH
   return { ...read, rows: read.value?.items ?? [], pages: { page, setPage, hasNextPage } }
 }
 
-export const useReplaced = () => usePages('replaced', (part) => quillVane.listSyncRecovery(part), SHOWS)
+export const useReplaced = () =>
+  usePages('replaced', (part) => quillVane.listSyncRecovery(part), { shows: ['conflicts'] })
 
 interface SetAsideProps {
   rows: readonly NamedRow[]
@@ -120,7 +120,7 @@ interface RowsProps extends Omit<SetAsideProps, 'pages'> {
 
 function Rows({ id, title, about, icon, rows, openId, onOpen, actionsOf }: RowsProps) {
   const { t, lang } = useTranslation()
-  const day = new Intl.DateTimeFormat(lang, { month: 'numeric', day: 'numeric' })
+  const day = new Intl.DateTimeFormat(lang, { month: 'short', day: 'numeric' })
   return (
     <TrashTable id={id} title={title} about={about} end="">
       {rows.map((row) => {

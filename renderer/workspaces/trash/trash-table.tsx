@@ -93,7 +93,7 @@ export function TrashRow({ picture, name, note, about, end, actions, isOpen, onO
         )}
       </span>
       <span className="truncate text-(--color-text-secondary)">{about}</span>
-      <span className="justify-self-end tabular-nums group-focus-within:invisible group-hover:invisible">
+      <span className="w-max justify-self-end tabular-nums group-focus-within:invisible group-hover:invisible">
         {end}
       </span>
       <span className="absolute end-1 flex items-center opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">

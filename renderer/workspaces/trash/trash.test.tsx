@@ -140,4 +140,9 @@ test('the oldest of many conflicts can be reached, and the page before it when t
   open.pop()
   act(() => news.tell(null, 'conflicts'))
   await screen.findByText('Lamp 0')
+
+  // Its chapter was deleted on another computer.
+  open.shift()
+  act(() => news.tell('tides', 'outline'))
+  await waitFor(() => expect(screen.queryByText('Lamp 0')).toBeNull())
 })

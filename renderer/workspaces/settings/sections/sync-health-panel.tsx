@@ -1,8 +1,19 @@
 import { useNavigate } from '@tanstack/react-router'
 import { CircleCheck, Cloud, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
+import type { SyncFailure } from '../../../../shared/sync/health.ts'
 import { Button, Icon, ProgressBar, Spinner } from '../../../kit/index.ts'
 import { formatBytes, useSyncHealthStore, useTranslation } from '../../../shell/index.ts'
+
+/** What keeps everything back, not one entry or what is written from now on. */
+const HOLDS_ALL: readonly SyncFailure['reason'][] = [
+  'network',
+  'timeout',
+  'resource-limit',
+  'fence',
+  'permission',
+  'unknown',
+]
 
 /** How cloud sync stands: what is wrong, in words, and how much room there is. */
 export function SyncHealthPanel() {
@@ -20,8 +31,10 @@ export function SyncHealthPanel() {
       ...(resourceRefreshFailure ? [resourceRefreshFailure] : []),
     ]),
   ]
-  const time = new Intl.DateTimeFormat(lang, { timeStyle: 'short' })
+  const time = new Intl.DateTimeFormat(lang, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   const isWorking = state === 'working' && failures.length === 0
+  const heldBy = reasons.find((reason) => HOLDS_ALL.includes(reason))
+  const again = <Button variant="ghost" size="sm" label={t('common.retry')} clickAction={retry} />
   return (
     <div className="pb-3">
       {reasons.map((reason) => (
@@ -29,36 +42,40 @@ export function SyncHealthPanel() {
           key={reason}
           icon={<Icon icon={TriangleAlert} color="warning" />}
           action={
-            reason === 'conflict' && (
+            reason === 'conflict' ? (
               <Button
                 variant="ghost"
                 size="sm"
                 label={t('sync.look')}
                 onClick={() => void navigate({ to: '/trash' })}
               />
+            ) : (
+              reason === heldBy && again
             )
           }
         >
           {t(`sync.health.failure.${reason}`)}
         </Line>
       ))}
-      <Line
-        icon={isWorking ? <Spinner size="sm" shade="subtle" /> : <Icon icon={CircleCheck} />}
-        action={<Button variant="ghost" size="sm" label={t('common.retry')} clickAction={retry} />}
-      >
-        {isWorking ? (
-          t('sync.health.working')
-        ) : (
-          <>
-            {t(reasons.length > 0 ? 'sync.health.rest' : 'sync.feedback.complete')}{' '}
-            {checkedAt !== null && (
-              <span className="text-sm text-(--color-text-secondary) tabular-nums">
-                {time.format(checkedAt)}
-              </span>
-            )}
-          </>
-        )}
-      </Line>
+      {!heldBy && (
+        <Line
+          icon={isWorking ? <Spinner size="sm" shade="subtle" /> : <Icon icon={CircleCheck} />}
+          action={again}
+        >
+          {isWorking ? (
+            t('sync.health.working')
+          ) : (
+            <>
+              {t(reasons.length > 0 ? 'sync.health.rest' : 'sync.feedback.complete')}{' '}
+              {checkedAt !== null && (
+                <span className="text-sm text-(--color-text-secondary) tabular-nums">
+                  {time.format(checkedAt)}
+                </span>
+              )}
+            </>
+          )}
+        </Line>
+      )}
       {storage && storage.limitBytes > 0 && (
         <Line
           icon={<Icon icon={Cloud} />}

@@ -3,9 +3,9 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'Hide',
   'sync.feedback.preparing': 'Preparing the first sync. You can keep writing.',
-  'sync.feedback.recovered': 'Connected again. Catching up…',
+  'sync.feedback.recovered': 'Syncing what is left…',
   'sync.feedback.complete': 'Everything is synced.',
-  'sync.feedback.recoveredComplete': 'Connected again. Everything is synced.',
+  'sync.feedback.recoveredComplete': 'Everything is synced now.',
   'sync.health.failure.storage-limit':
     'Cloud storage is full. What you write now is not synced yet. It is kept on this computer.',
   'sync.feedback.pictureWithoutRoom': 'Cloud storage is full. The picture stays here for now.',

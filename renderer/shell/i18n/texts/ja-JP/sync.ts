@@ -3,9 +3,9 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'たたむ',
   'sync.feedback.preparing': '最初の同期を準備しています。そのまま書き続けられます。',
-  'sync.feedback.recovered': '接続が戻りました。続きを同期しています。',
+  'sync.feedback.recovered': '続きを同期しています。',
   'sync.feedback.complete': 'すべて同期済みです。',
-  'sync.feedback.recoveredComplete': '接続が戻り、すべて同期済みです。',
+  'sync.feedback.recoveredComplete': 'これですべて同期できました。',
   'sync.health.failure.storage-limit':
     'クラウドの容量がいっぱいです。新しく書いた文章は未同期で、このコンピューターに保存されています。',
   'sync.feedback.pictureWithoutRoom': 'クラウドの容量がいっぱいで、画像はまだ同期できません。',

@@ -3,9 +3,9 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': '접기',
   'sync.feedback.preparing': '첫 동기화를 준비하고 있습니다. 계속 쓰셔도 됩니다.',
-  'sync.feedback.recovered': '다시 연결되었습니다. 밀린 내용을 동기화하고 있습니다.',
+  'sync.feedback.recovered': '밀린 내용을 동기화하고 있습니다.',
   'sync.feedback.complete': '모두 동기화되었습니다.',
-  'sync.feedback.recoveredComplete': '다시 연결되어 모두 동기화되었습니다.',
+  'sync.feedback.recoveredComplete': '이제 모두 동기화되었습니다.',
   'sync.health.failure.storage-limit':
     '클라우드 용량이 가득 찼습니다. 새로 쓴 글은 아직 동기화되지 않았고 이 컴퓨터에 저장되어 있습니다.',
   'sync.feedback.pictureWithoutRoom': '클라우드 용량이 가득 차 그림이 아직 동기화되지 않았습니다.',

@@ -3,9 +3,9 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'ย่อ',
   'sync.feedback.preparing': 'กำลังเตรียมการซิงค์ครั้งแรก คุณเขียนต่อได้เลย',
-  'sync.feedback.recovered': 'เชื่อมต่อได้แล้ว กำลังซิงค์ส่วนที่ค้างอยู่',
+  'sync.feedback.recovered': 'กำลังซิงค์ส่วนที่ค้างอยู่',
   'sync.feedback.complete': 'ซิงค์ครบแล้ว',
-  'sync.feedback.recoveredComplete': 'เชื่อมต่อได้แล้ว และซิงค์ครบแล้ว',
+  'sync.feedback.recoveredComplete': 'ตอนนี้ซิงค์ครบแล้ว',
   'sync.health.failure.storage-limit': 'พื้นที่บนคลาวด์เต็มแล้ว ข้อความที่เขียนใหม่ยังไม่ได้ซิงค์ แต่บันทึกไว้ในเครื่องนี้',
   'sync.feedback.pictureWithoutRoom': 'พื้นที่บนคลาวด์เต็มแล้ว รูปภาพอยู่ในเครื่องนี้ไปก่อน',
   'sync.health.failure.metadata-limit': 'คลาวด์เก็บรายการเพิ่มไม่ได้แล้ว รายการใหม่ยังไม่ได้ซิงค์ แต่บันทึกไว้ในเครื่องนี้',

@@ -3,9 +3,9 @@ import type { sync as source } from '../zh-CN/sync.ts'
 export const sync = {
   'sync.collapse': 'Thu gọn',
   'sync.feedback.preparing': 'Đang chuẩn bị lần đồng bộ đầu tiên. Bạn cứ viết tiếp.',
-  'sync.feedback.recovered': 'Đã kết nối lại. Đang đồng bộ phần còn thiếu.',
+  'sync.feedback.recovered': 'Đang đồng bộ phần còn thiếu.',
   'sync.feedback.complete': 'Mọi thứ đã đồng bộ.',
-  'sync.feedback.recoveredComplete': 'Đã kết nối lại và mọi thứ đã đồng bộ.',
+  'sync.feedback.recoveredComplete': 'Giờ mọi thứ đã đồng bộ.',
   'sync.health.failure.storage-limit':
     'Dung lượng đám mây đã đầy. Phần mới viết chưa đồng bộ, vẫn được lưu trên máy này.',
   'sync.feedback.pictureWithoutRoom': 'Dung lượng đám mây đã hết. Hình tạm giữ trên máy này.',

@@ -1,9 +1,9 @@
 export const sync = {
   'sync.collapse': '收起',
   'sync.feedback.preparing': '正在准备第一次同步。可以接着写。',
-  'sync.feedback.recovered': '又连上了，正在补齐。',
+  'sync.feedback.recovered': '正在补齐。',
   'sync.feedback.complete': '都已同步。',
-  'sync.feedback.recoveredComplete': '又连上了，都已同步。',
+  'sync.feedback.recoveredComplete': '现在都同步好了。',
   'sync.health.failure.storage-limit': '云端空间已满。新写的文字还没同步，都存在这台电脑上。',
   'sync.feedback.pictureWithoutRoom': '云端空间已用完，图片先留在这台电脑上。',
   'sync.health.failure.metadata-limit': '云端存不下更多条目。新的内容还没同步，都存在这台电脑上。',
