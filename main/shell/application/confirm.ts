@@ -115,12 +115,16 @@ const DESTRUCTIVE_PROMPTS = {
 
 /** Added where other computers follow. */
 const GOES_EVERYWHERE = {
-  'zh-CN': '云同步已打开，其他电脑上的也会一并删除。',
-  'en-US': 'Cloud sync is on, so the same happens on your other computers.',
-  'ja-JP': 'クラウド同期がオンのため、ほかのコンピューターからも削除されます。',
-  'ko-KR': '클라우드 동기화가 켜져 있어 다른 컴퓨터에서도 삭제됩니다.',
-  'vi-VN': 'Đồng bộ đám mây đang bật, nên nội dung này cũng bị xóa trên các máy khác của bạn.',
-  'th-TH': 'การซิงค์กับคลาวด์เปิดอยู่ จึงจะถูกลบจากเครื่องอื่นของคุณด้วย',
+  'zh-CN': '云同步已打开，其他电脑上的也会一并删除。如果那边又写了新内容，作品会回到回收站。',
+  'en-US':
+    'Cloud sync is on, so the same happens on your other computers. A novel that has new words there comes back to the trash.',
+  'ja-JP':
+    'クラウド同期がオンのため、ほかのコンピューターからも削除されます。そこで新しく書き足された作品は、ゴミ箱に戻ります。',
+  'ko-KR':
+    '클라우드 동기화가 켜져 있어 다른 컴퓨터에서도 삭제됩니다. 그곳에서 새로 쓴 내용이 있는 작품은 휴지통으로 돌아옵니다.',
+  'vi-VN':
+    'Đồng bộ đám mây đang bật, nên nội dung này cũng bị xóa trên các máy khác của bạn. Tác phẩm có nội dung mới viết ở đó sẽ trở lại thùng rác.',
+  'th-TH': 'การซิงค์กับคลาวด์เปิดอยู่ จึงจะถูกลบจากเครื่องอื่นของคุณด้วย นิยายที่มีเนื้อหาใหม่ในเครื่องเหล่านั้นจะกลับมาที่ถังขยะ',
 } as const
 
 /** Said instead where the cloud has a copy that this computer does not follow. */

@@ -15,6 +15,9 @@ import { SHOWS_QUESTIONS } from './conflict.tsx'
 import { TrashPages, TrashRow, TrashTable } from './trash-table.tsx'
 import { PAGE_LENGTH, type Pages, usePages } from './use-trash.ts'
 
+/** While there is something to decide about a row, nothing of it counts as replaced. */
+const SHOWS = { shows: SHOWS_QUESTIONS }
+
 export function useConflicts() {
   const [page, setPage] = useState(0)
   const read = useRead(
@@ -25,14 +28,13 @@ export function useConflicts() {
       if (page > 0 && conflicts.items.length === 0) setPage((shown) => (shown === page ? page - 1 : shown))
       return conflicts
     },
-    { shows: SHOWS_QUESTIONS },
+    SHOWS,
   )
   const hasNextPage = (read.value?.total ?? 0) > (page + 1) * PAGE_LENGTH
   return { ...read, rows: read.value?.items ?? [], pages: { page, setPage, hasNextPage } }
 }
 
-export const useReplaced = () =>
-  usePages('replaced', (part) => quillVane.listSyncRecovery(part), { shows: ['conflicts'] })
+export const useReplaced = () => usePages('replaced', (part) => quillVane.listSyncRecovery(part), SHOWS)
 
 interface SetAsideProps {
   rows: readonly NamedRow[]

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
-import type { NamedRow } from '../../../shared/sync/conflicts.ts'
+import type { NamedRow, SyncRecoveryEntry } from '../../../shared/sync/conflicts.ts'
 import type { CloudCleanup } from '../../../shared/sync/health.ts'
 import { TrashWorkspace } from './trash-workspace.tsx'
 
@@ -11,7 +11,7 @@ const bridge = vi.hoisted(() => ({
   listProjects: vi.fn(async () => [{ id: 'tides', title: 'Tides' }]),
   listChapterRecovery: vi.fn(async (): Promise<Partial<ChapterRecoveryItem>[]> => []),
   listSyncConflicts: vi.fn(async (_page: { offset: number }) => ({ items: [] as NamedRow[], total: 0 })),
-  listSyncRecovery: vi.fn(async () => []),
+  listSyncRecovery: vi.fn(async (): Promise<SyncRecoveryEntry[]> => []),
   listCloudCleanup: vi.fn(async (): Promise<CloudCleanup[]> => []),
   retryCloudCleanup: vi.fn(async (_wanted: object) => ({ queued: false, failure: 'network' })),
   listVolumeRecovery: vi.fn(async (): Promise<Partial<VolumeRecoveryItem>[]> => []),
@@ -141,8 +141,10 @@ test('the oldest of many conflicts can be reached, and the page before it when t
   act(() => news.tell(null, 'conflicts'))
   await screen.findByText('Lamp 0')
 
-  // Its chapter was deleted on another computer.
-  open.shift()
+  // Its chapter is deleted on another computer: there is nothing to decide, and both texts are kept.
+  const [first] = open.splice(0, 1)
+  bridge.listSyncRecovery.mockResolvedValue([{ ...first!, reason: 'recover-edited' }])
   act(() => news.tell('tides', 'outline'))
-  await waitFor(() => expect(screen.queryByText('Lamp 0')).toBeNull())
+  const replaced = await screen.findByRole('region', { name: '被同步替换的文字' })
+  await waitFor(() => expect(replaced.contains(screen.getByText('Lamp 0'))).toBe(true))
 })
