@@ -5,6 +5,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { runnerImport } from 'vite'
 import { compile } from '../../compile.mjs'
@@ -13,6 +14,8 @@ import { root } from '../../setup.mjs'
 const ROUNDS = 9
 const NOVELS = 24
 const WINDOW_LIMIT_MS = 500
+/** By then the shelf stands. A driver that is there before slows its pages down. */
+const DRIVER_LATER_MS = 2000
 const BLANK_PAGE = '<!doctype html><meta charset="utf-8"><title>Blank</title><p>.'
 
 export async function run() {
@@ -93,6 +96,7 @@ async function timeBookshelf(dataFolder) {
       if (found) resolve(found)
     })
   })
+  await wait(DRIVER_LATER_MS)
   const browser = await chromium.connectOverCDP(address)
   const [page] = browser.contexts()[0].pages()
   const { openedAt, paintedAt } = await page.evaluate(bookshelfPaint)
