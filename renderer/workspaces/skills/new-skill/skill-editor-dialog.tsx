@@ -1,6 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { PenLine, Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import { beginMessage } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
@@ -30,7 +30,8 @@ interface SkillEditorDialogProps {
 export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProps) {
   const { t } = useTranslation()
   const navigate = useNavigate()
-  const { form, faults, creating } = useNewSkill(onCreated)
+  const skill = useNewSkill(onCreated)
+  const { form, creating } = skill
   const { fields, changes } = form
   const { isPending, error } = creating
   // Whoever has begun to write it comes back to that.
@@ -49,6 +50,12 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
     )
     onCancel()
     void navigate({ to: '/ai-assistant' })
+  }
+  const texts = useRef<HTMLDivElement>(null)
+  const create = () => {
+    void creating.run()
+    // The first field that speaks of a problem, once it does: it may be far above.
+    requestAnimationFrame(() => texts.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus())
   }
   const hasTargets = fields.targets.length > 0
   return (
@@ -84,7 +91,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
                 variant="primary"
                 label={t('settings.skills.editor.submit')}
                 isLoading={isPending}
-                onClick={() => void creating.run()}
+                onClick={create}
               />
             )}
           </div>
@@ -123,7 +130,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
           value="manual"
           className="grid grid-cols-[minmax(0,1fr)_268px] gap-6 @max-[640px]:grid-cols-1"
         >
-          <SkillFieldset form={form} faults={faults} />
+          <SkillFieldset skill={skill} ref={texts} />
           <aside
             data-tour={TOUR_TARGETS.skillFieldTools}
             className="border-s border-(--color-border) ps-6 @max-[640px]:border-s-0 @max-[640px]:ps-0"

@@ -1,16 +1,19 @@
+import type { Ref } from 'react'
 import { CheckboxInput, TextInput } from '../../../kit/index.ts'
-import { Textarea, TOUR_TARGETS, type UnsavedForm, useTranslation } from '../../../shell/index.ts'
+import { Textarea, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
 import type { SkillTextPart } from '../texts/skill-fields.ts'
 import { SkillReferencesEditor } from './skill-references-editor.tsx'
 import { TargetFields } from './target-fields.tsx'
-import type { NewSkillFaults, NewSkillFields } from './use-new-skill.ts'
+import type { useNewSkill } from './use-new-skill.ts'
 
 interface SkillFieldsetProps {
-  form: UnsavedForm<NewSkillFields>
-  faults: NewSkillFaults
+  skill: ReturnType<typeof useNewSkill>
+  ref: Ref<HTMLDivElement>
 }
 
-export function SkillFieldset({ form: { fields, change }, faults }: SkillFieldsetProps) {
+export function SkillFieldset({ skill, ref }: SkillFieldsetProps) {
+  const { faults, openReference, setOpenReference } = skill
+  const { fields, change } = skill.form
   const { t } = useTranslation()
   const fieldOf = (part: SkillTextPart) => {
     const fault = faults[part]
@@ -22,7 +25,7 @@ export function SkillFieldset({ form: { fields, change }, faults }: SkillFieldse
     }
   }
   return (
-    <div className="flex min-w-0 flex-col gap-4">
+    <div ref={ref} className="flex min-w-0 flex-col gap-4">
       <div className="grid grid-cols-2 items-start gap-4">
         <TextInput
           label={t('settings.skills.editor.displayName')}
@@ -75,6 +78,8 @@ export function SkillFieldset({ form: { fields, change }, faults }: SkillFieldse
       <SkillReferencesEditor
         value={fields.references}
         faults={faults.references}
+        openPlace={openReference}
+        onOpen={setOpenReference}
         onChange={(references) => change({ references })}
       />
     </div>

@@ -1,5 +1,4 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { MAX_SKILL_REFERENCES, type SkillReferenceText } from '../../../../shared/skills/index.ts'
 import { Button, TextInput } from '../../../kit/index.ts'
 import { ReferenceDisclosure, ReferencesHeader, Textarea, useTranslation } from '../../../shell/index.ts'
@@ -10,17 +9,22 @@ interface SkillReferencesEditorProps {
   value: readonly SkillReferenceText[]
   /** By place. */
   faults: readonly TextFaults[]
+  openPlace: number
+  onOpen: (place: number) => void
   onChange: (value: SkillReferenceText[]) => void
 }
 
 /** The references of a skill that is yet to be made, one of them open. */
-export function SkillReferencesEditor({ value, faults, onChange }: SkillReferencesEditorProps) {
+export function SkillReferencesEditor({
+  value,
+  faults,
+  openPlace,
+  onOpen,
+  onChange,
+}: SkillReferencesEditorProps) {
   const { t } = useTranslation()
-  const [openPlace, setOpenPlace] = useState<number>()
   const change = (place: number, part: SkillTextPart, text: string) =>
     onChange(value.map((reference, at) => (at === place ? { ...reference, [part]: text } : reference)))
-  // What is wrong must be in sight.
-  const shownPlace = openPlace ?? faults.findIndex((found) => Object.keys(found).length > 0)
   return (
     <section>
       <div className="flex items-center justify-between gap-2">
@@ -34,7 +38,7 @@ export function SkillReferencesEditor({ value, faults, onChange }: SkillReferenc
             className="-me-2 shrink-0"
             onClick={() => {
               onChange([...value, { name: '', description: '', bodyMarkdown: '' }])
-              setOpenPlace(value.length)
+              onOpen(value.length)
             }}
           />
         )}
@@ -55,8 +59,8 @@ export function SkillReferencesEditor({ value, faults, onChange }: SkillReferenc
               // By its place, since its name is being typed.
               key={place}
               reference={reference}
-              isOpen={place === shownPlace}
-              onToggle={() => setOpenPlace(place === shownPlace ? -1 : place)}
+              isOpen={place === openPlace}
+              onToggle={() => onOpen(place === openPlace ? -1 : place)}
               action={
                 <Button
                   variant="ghost"
@@ -66,7 +70,7 @@ export function SkillReferencesEditor({ value, faults, onChange }: SkillReferenc
                   label={t('settings.skills.references.remove')}
                   onClick={() => {
                     onChange(value.filter((_, at) => at !== place))
-                    setOpenPlace(-1)
+                    onOpen(-1)
                   }}
                 />
               }

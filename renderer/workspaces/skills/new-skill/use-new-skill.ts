@@ -20,12 +20,13 @@ const EMPTY = {
   canAutoTrigger: true,
   references: [] as SkillReferenceText[],
 }
-export type NewSkillFields = typeof EMPTY
+type NewSkillFields = typeof EMPTY
 
-export interface NewSkillFaults extends TextFaults {
+interface NewSkillFaults extends TextFaults {
   references: TextFaults[]
 }
 
+const hasFaults = (faults: TextFaults) => Object.keys(faults).length > 0
 const isEmpty = (reference: SkillReferenceText) =>
   Object.values(reference).every((text) => !String(text).trim())
 
@@ -45,13 +46,17 @@ export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<vo
   /** Once the author wanted to create it, what is wrong is said until it is right. */
   const [isChecked, setChecked] = useState(false)
   const faults: NewSkillFaults = isChecked ? check(form.fields) : { references: [] }
+  /** The place of the reference that is open; -1 when none is. */
+  const [openReference, setOpenReference] = useState(-1)
   /** Sent again without an answer, it makes the same skill. */
   const id = useRef<string>(undefined)
   const creating = useAction(async () => {
     const found = check(form.fields)
     setChecked(true)
-    const isWhole =
-      Object.keys(found).length === 1 && found.references.every((one) => Object.keys(one).length === 0)
+    const faultyReference = found.references.findIndex(hasFaults)
+    // What is wrong must be in sight.
+    if (faultyReference >= 0) setOpenReference(faultyReference)
+    const isWhole = Object.keys(found).length === 1 && faultyReference < 0
     if (!isWhole || form.fields.targets.length === 0) return
     const { name, displayName, description, bodyMarkdown, targets, isOn, canAutoTrigger, references } =
       form.fields
@@ -78,5 +83,5 @@ export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<vo
       throw error
     }
   }, 'settings.skills.editor.createFailed')
-  return { form, faults, creating }
+  return { form, faults, creating, openReference, setOpenReference }
 }
