@@ -34,7 +34,8 @@ const skill = (name: string, part: Partial<SkillSummary> = {}): Partial<SkillSum
   ...part,
 })
 const style = { category: 'style' }
-const crisp = skill('crisp', style)
+const command = { canAutoTrigger: false, canCommand: true, bindable: false }
+const crisp = skill('crisp', { ...style, canCommand: true })
 const bound = { id: 'binding', skillRef: 'crisp', skill: crisp as SkillSummary, truncated: false }
 
 beforeAll(loadAssistantTexts)
@@ -51,8 +52,11 @@ test('skills stand by how they come to the assistant of the novel', async () => 
     skill('letters'),
     // Being on everywhere, it is only told of: the novel can still take it on.
     skill('lyrical', { ...style, enabled: true }),
+    // The slashes of two of these start others in this novel.
+    skill('crisp', { ...command, id: 'crisp elsewhere' }),
     crisp,
-    skill('audit', { canAutoTrigger: false, bindable: false }),
+    skill('audit', command),
+    skill('audit', { ...command, id: 'later audit' }),
     skill('elsewhere', { targetAgents: ['general'] }),
   ])
   bridge.listSkillBindings.mockResolvedValue([bound, { id: 'lost', skillRef: 'from-afar', skill: null }])

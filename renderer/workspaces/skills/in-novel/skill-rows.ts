@@ -27,9 +27,15 @@ export function groupNovelSkills(
 ): NovelSkillGroups {
   const groups: NovelSkillGroups = { project: [], available: [], global: [], command: [] }
   const bound = new Map(bindings.map((binding) => [binding.skill?.id, binding]))
+  /** Of one name the first skill answers to the slash, and before all others one that the novel has taken on. */
+  const isStarted = ({ id, name }: SkillSummary) => {
+    const named = skills.filter((skill) => skill.name === name && skill.canCommand && isUsable(skill))
+    return (named.find((skill) => bound.has(skill.id)) ?? named[0])?.id === id
+  }
   for (const skill of skills) {
     const binding = bound.get(skill.id) ?? null
     const group = groupOf(skill, binding !== null)
+    if (group === 'command' && !isStarted(skill)) continue
     const label = skill.displayName || skill.name
     if (group) groups[group].push({ key: skill.id, skill, binding, label })
   }
@@ -40,8 +46,11 @@ export function groupNovelSkills(
   return { ...groups, project: stylesFirst(groups.project), available: stylesFirst(groups.available) }
 }
 
+const isUsable = ({ targetAgents, quarantined }: SkillSummary): boolean =>
+  targetAgents.includes('writing') && !quarantined
+
 function groupOf(skill: SkillSummary, isBound: boolean): keyof NovelSkillGroups | undefined {
-  if (!skill.targetAgents.includes('writing') || skill.quarantined) return undefined
+  if (!isUsable(skill)) return undefined
   if (!skill.canAutoTrigger) return 'command'
   // That a style is on everywhere only tells the assistant of it: a novel that is to follow it takes it on.
   if (skill.enabled && skill.category !== 'style') return 'global'
