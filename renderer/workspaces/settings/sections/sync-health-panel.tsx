@@ -24,7 +24,7 @@ export function SyncHealthPanel() {
   // A sync that ends while somebody looks has taken room, and the cloud is within reach again.
   useEffect(() => void refresh({ refreshResources: true }), [refresh, lastCheck])
   if (!snapshot?.syncActive) return null
-  const { failures, state, checkedAt, storage, resourceRefreshFailure } = snapshot
+  const { failures, state, preparation, checkedAt, storage, resourceRefreshFailure } = snapshot
   const reasons = [
     ...new Set([
       ...failures.map(({ reason }) => reason),
@@ -32,8 +32,12 @@ export function SyncHealthPanel() {
     ]),
   ]
   const time = new Intl.DateTimeFormat(lang, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
-  const isWorking = state === 'working' && failures.length === 0
-  const heldBy = reasons.find((reason) => HOLDS_ALL.includes(reason))
+  const isPrepared = preparation.complete
+  const isWorking = !isPrepared || (state === 'working' && failures.length === 0)
+  // During the first sync nothing is known to be in the cloud.
+  const heldBy = reasons.find(
+    (reason) => HOLDS_ALL.includes(reason) || (!isPrepared && reason !== 'conflict'),
+  )
   const again = <Button variant="ghost" size="sm" label={t('common.retry')} clickAction={retry} />
   return (
     <div className="pb-3">
