@@ -21,12 +21,7 @@ export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
 export { projectUserSkillContent } from './copies/arriving-copy.ts'
 export { joinSkillReferences } from './copies/join-references.ts'
 export { getUserSkillSyncStatus } from './copies/sync-status.ts'
-export {
-  hasCompleteUserSkillManifest,
-  recordResolvedSkillReference,
-  recordUserSkillContent,
-  seedUserSkillContentPage,
-} from './copies/record-copy.ts'
+export { recordUserSkillContent, seedUserSkillContentPage } from './copies/record-copy.ts'
 export {
   getAgentSkillById,
   listAgentSkills,

@@ -51,6 +51,21 @@ function joinReferencesOf(connection: Connection, skill: EntityPayload, env: Env
   const named = JSON.stringify(manifest)
   if (named === skill.reference_manifest_json) return
   for (const row of references) recordCopy(connection, REFERENCE_COPIES, row, env)
-  recordCopy(connection, SKILL_COPIES, { ...skill, reference_manifest_json: named }, env)
+  // As long as the author has yet to decide between two texts, each device has its own, and would name it against the other's
+  // for ever.
+  if (isInQuestion(connection, skill.id))
+    statement(connection, `UPDATE ${SKILL_COPIES} SET reference_manifest_json = ? WHERE id = ?`).run(
+      named,
+      skill.id,
+    )
+  else recordCopy(connection, SKILL_COPIES, { ...skill, reference_manifest_json: named }, env)
   projectUserSkillContent(connection, SKILL_COPIES, String(skill.id))
 }
+
+const isInQuestion = (connection: Connection, skillId: unknown): boolean =>
+  statement(
+    connection,
+    `SELECT 1 FROM ${REFERENCE_COPIES} WHERE skill_id = ? AND deleted_at IS NULL AND id IN (
+       SELECT entity_id FROM sync_conflicts WHERE entity_table = '${REFERENCE_COPIES}' AND resolved_at IS NULL
+     )`,
+  ).get(skillId) !== undefined

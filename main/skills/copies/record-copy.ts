@@ -5,6 +5,7 @@ import {
   METADATA_ENTITY_REGISTRY,
   recordEntityCreate,
   recordEntityUpdate,
+  snapshotEntityPayload,
   tombstoneEntity,
 } from '../../sync/outbox/index.ts'
 import { listReferenceRows, type ReferenceRow } from '../store/references.ts'
@@ -26,14 +27,12 @@ export interface ManifestEntry {
 
 export function recordCopy(connection: Connection, table: CopyTable, payload: EntityPayload, env: Env): void {
   const id = String(payload.id)
-  const stored = statement(
-    connection,
-    `SELECT content_hash AS hash, deleted_at AS deletedAt FROM ${table} WHERE id = ?`,
-  ).get(id) as { hash: string | null; deletedAt: number | null } | undefined
-  if (stored && stored.deletedAt !== null)
+  const stored = snapshotEntityPayload(connection, table, id)
+  if (stored && stored.deleted_at !== null)
     throw new Error('A deleted skill identity must be copied to a new skill.')
   const hash = computeSyncContentHash(table, payload)
-  if (stored?.hash === hash) return
+  // What stands in "content_hash" proves nothing: a row that was made of two has it from one of them.
+  if (stored && computeSyncContentHash(table, stored) === hash) return
   const columns = METADATA_ENTITY_REGISTRY[table].columns.filter(
     (column) => !['version', 'updated_by_device_id', 'content_hash', 'deleted_at'].includes(column),
   )
@@ -100,23 +99,6 @@ export function seedUserSkillContentPage(connection: Connection, limit = 20, env
   return ids.length
 }
 
-/** A conflict about one reference was decided: the skill names the text that has won. */
-export function recordResolvedSkillReference(
-  connection: Connection,
-  referenceId: string,
-  env: Env = systemEnv,
-): void {
-  const reference = findLiveCopy(connection, REFERENCE_COPIES, referenceId)
-  const skill = reference && findLiveCopy(connection, SKILL_COPIES, String(reference.skill_id))
-  if (!skill) return
-  const manifest = readManifest(skill)
-  const entry = manifest.find(({ id }) => id === referenceId)
-  if (!entry) return
-  entry.hash = String(reference.content_hash)
-  entry.position = Number(reference.position)
-  recordCopy(connection, SKILL_COPIES, { ...skill, reference_manifest_json: JSON.stringify(manifest) }, env)
-}
-
 export const findLiveCopy = (connection: Connection, table: CopyTable, id: string) =>
   statement(connection, `SELECT * FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id) as
     | EntityPayload
@@ -142,7 +124,7 @@ export const hasCompleteUserSkillManifest = (connection: Connection, skill: Enti
     return (
       copy !== undefined &&
       copy.skill_id === skill.id &&
-      copy.content_hash === entry.hash &&
+      computeSyncContentHash(REFERENCE_COPIES, copy) === entry.hash &&
       copy.position === entry.position
     )
   })

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { createChapter, createProject, deleteChaptersInTransaction } from '../../novel/index.ts'
+import { createAgentSkill, getAgentSkillById, updateAgentSkill } from '../../skills/index.ts'
 import { createAsset, recordStateDelta } from '../../story/index.ts'
 import { bindVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
@@ -86,8 +87,10 @@ test.each([
     await train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice }))
     await sync(train, desk)
     expect([outlineIn(train), outlineIn(desk)]).toEqual([text, text])
-    const replaced = train.all("SELECT payload_json ->> 'outline_summary' AS text FROM sync_recovery_entries")
-    expect(replaced).toEqual([{ text: other }])
+    const replaced = train.all(
+      "SELECT payload_json ->> 'outline_summary' AS text, reason FROM sync_recovery_entries",
+    )
+    expect(replaced).toEqual([{ text: other, reason: 'conflict-deleted' }])
   },
 )
 
@@ -124,6 +127,26 @@ test('who writes on while the other does so, too, is asked once, about what both
   const replaced = train.all("SELECT payload_json ->> 'outline_summary' AS text FROM sync_recovery_entries")
   expect(replaced).toEqual([{ text: 'A ship comes in late.' }])
 })
+
+test.each([false, true])(
+  'the other text is kept where its author writes on, never hears of the cloud, and another computer goes on (read back: %s)',
+  async (isReadBack) => {
+    await outline(train, 'A ship comes in late.')
+    cloud.backend.cloud.losesAnswer = (method) => method === 'PushMetadataOperations'
+    await expect(sync(train)).rejects.toThrow()
+    cloud.backend.cloud.losesAnswer = () => false
+    if (isReadBack) await sync(train)
+    await sync(desk)
+    expect(outlineIn(desk)).toBe('A ship comes in late.')
+    await desk.do((db) => {
+      db.exec('UPDATE chapters SET order_index = 5')
+      recordEntityUpdate(db, 'chapters', chapterId)
+    })
+    await sync(desk, train)
+    const kept = train.all("SELECT payload_json ->> 'outline_summary' AS text FROM sync_recovery_entries")
+    expect(kept).toContainEqual({ text: 'The lamp goes out.' })
+  },
+)
 
 /** Where Ada is, as a chapter tells it or the author alone; both computers have it. */
 async function tellState(sourceChapterId: string | null = chapterId) {
@@ -198,4 +221,79 @@ test('nobody decides about words that were written since', async () => {
   const decide = train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice: 'remote' }))
   await expect(decide).rejects.toThrow()
   expect(outlineIn(train)).toBe('A ship comes in late.')
+})
+
+const ink = (bodyMarkdown: string) => [{ name: 'ink', description: 'More.', bodyMarkdown }]
+
+/** A skill that both computers have. */
+async function shareSkill() {
+  const { id } = await desk.do((db) =>
+    createAgentSkill(db, {
+      name: 'letters',
+      description: 'How letters are written.',
+      bodyMarkdown: 'First the hand.',
+      targetAgents: ['writing'],
+      references: ink('Blue.'),
+    }),
+  )
+  await sync(desk, train)
+  const skillIn = (computer: SyncedComputer) => computer.db.read((db) => getAgentSkillById(db, id))!
+  return { id, skillIn }
+}
+
+async function decideOnSkill(choice: 'local' | 'remote'): Promise<void> {
+  const { items } = train.db.read((db) => listSyncConflicts(db))
+  const question = items.find(({ novelTitle }) => novelTitle === null)!
+  const { evidenceId } = (await train.do((db) => readSyncConflict(db, question.id)))!
+  await train.do((db) => resolveSyncConflict(db, { id: question.id, evidenceId, choice }))
+}
+
+test.each([
+  ['local', 'Red.'],
+  ['remote', 'Black.'],
+] as const)(
+  'two computers come to rest while a reference of a skill is in question, and follow what its author chose: "%s"',
+  async (choice, text) => {
+    const { id, skillIn } = await shareSkill()
+    await desk.do((db) => updateAgentSkill(db, { id, references: ink('Black.') }))
+    await train.do((db) => updateAgentSkill(db, { id, references: ink('Red.') }))
+    await sync(desk, train, train, desk)
+    // All else in the skill goes on.
+    for (const [computer, bodyMarkdown] of [
+      [desk, 'First the pen.'],
+      [train, 'First the ink.'],
+    ] as const) {
+      await computer.do((db) => updateAgentSkill(db, { id, bodyMarkdown }))
+      await sync(desk, train, desk, train)
+      expect([desk, train].map((each) => skillIn(each).bodyMarkdown)).toEqual([bodyMarkdown, bodyMarkdown])
+    }
+    const versions = () =>
+      [desk, train].map((computer) => computer.all('SELECT version FROM user_skill_contents'))
+    const settled = versions()
+    await sync(train, desk, train, desk)
+    expect(versions()).toEqual(settled)
+    const inkIn = (computer: SyncedComputer) => skillIn(computer).references[0]?.bodyMarkdown
+    expect([inkIn(desk), inkIn(train)]).toEqual(['Black.', 'Red.'])
+
+    await decideOnSkill(choice)
+    expect(inkIn(train)).toBe(text)
+    await sync(train, desk, train)
+    expect([inkIn(desk), inkIn(train)]).toEqual([text, text])
+    const [atDesk, inTrain] = versions()
+    expect(atDesk).toEqual(inTrain)
+  },
+)
+
+test("who takes over another computer's text of a skill and then writes their own again has that on both", async () => {
+  const { id, skillIn } = await shareSkill()
+  const write = (computer: SyncedComputer, bodyMarkdown: string) =>
+    computer.do((db) => updateAgentSkill(db, { id, bodyMarkdown }))
+  await write(desk, 'First the pen.')
+  await write(train, 'First the ink.')
+  await sync(desk, train)
+  await decideOnSkill('remote')
+  expect(skillIn(train).bodyMarkdown).toBe('First the pen.')
+  await write(train, 'First the ink.')
+  await sync(train, desk)
+  for (const computer of [train, desk]) expect(skillIn(computer).bodyMarkdown).toBe('First the ink.')
 })

@@ -6,9 +6,10 @@ import type { ConflictRequests, NamedRow, SyncConflictView } from '../../../shar
 import { AppIpcError } from '../../ipc/index.ts'
 import { novelPorts } from '../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { joinSkillReferences } from '../../skills/index.ts'
 import { type EntityPayload, type EntityTable, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
 import { closeConflicts, listOpenConflicts, type OpenConflict } from '../rows/conflicts.ts'
-import { keepForRecovery } from '../rows/recovery.ts'
+import { forgetKeptWords, keepForRecovery } from '../rows/recovery.ts'
 import { writeJoinedRow } from '../rows/take-in.ts'
 import { hasSameWords, sentWordsOf, wordsDigest } from '../rows/words.ts'
 import { isStructured, nameOf, readableText } from './texts-of.ts'
@@ -108,13 +109,18 @@ function decide(
   const payload = { ...mine, ...words }
   const owner = getVaultOwner(connection) ?? ''
   for (const side of [mine, theirs])
-    if (!hasSameWords(table, side, payload))
+    if (!hasSameWords(table, side, payload)) {
+      // They were kept when the question came up, and for another reason.
+      forgetKeptWords(connection, table, localId, side)
       keepForRecovery(connection, { owner, table, localId, payload: side, reason: 'conflict-deleted' }, env)
+    }
   const version = Math.max(mine.version as number, theirs.version as number)
   writeJoinedRow(connection, { entityType: table, localId, payload, version }, env)
   recordEntityUpdate(connection, table, localId, env)
   closeConflicts(connection, table, localId, env)
   refoldStory(connection, table, [mine, payload])
+  // The assistant follows what was chosen at once, also while the cloud is out of reach.
+  if (table === 'user_skill_reference_contents') joinSkillReferences(connection, env)
 }
 
 /** What holds at the end of the book follows from these rows. */

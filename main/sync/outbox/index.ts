@@ -59,6 +59,7 @@ export {
   classifyAbsentEntity,
   forgetKnownCopies,
   forgetKnownCopy,
+  type KnownCopy,
   listLivingCopies,
   type LivingCopy,
   readKnownCopy,

@@ -22,6 +22,7 @@ import {
   forgetKnownRowsOf,
   keyConditionOf,
   keyValuesOf,
+  type KnownCopy,
   METADATA_ENTITY_REGISTRY,
   readFeedAnew,
   readKnownCopy,
@@ -106,7 +107,8 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     return true
   }
   const areLive = mine.deleted_at === null && !theirs.deleted
-  if (areLive && known.confirmedVersion > 0 && keepAsking(connection, { mine, theirs }, receiver)) return true
+  if (areLive && known.confirmedVersion > 0 && keepAsking(connection, { mine, theirs, known }, receiver))
+    return true
   const rows = { mine, theirs: theirs.payload, before: known.confirmedWords }
   const joined = queued && areLive && joinRows(table, rows)
   if (joined) {
@@ -147,7 +149,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
  */
 function keepAsking(
   connection: Connection,
-  { mine, theirs }: { mine: EntityPayload; theirs: RemoteRow },
+  { mine, theirs, known }: { mine: EntityPayload; theirs: RemoteRow; known: KnownCopy },
   { owner, env }: Receiver,
 ): boolean {
   const { entityType: table, localId, payload } = theirs
@@ -161,6 +163,12 @@ function keepAsking(
   writeJoinedRow(connection, { entityType: table, localId, payload: row, version }, env)
   if (isOwed) recordEntityUpdate(connection, table, localId, env)
   askAnew(connection, { owner, table, localId, mine: row, theirs: payload }, env)
+  // Whoever wrote over the cloud's words had seen them, unless this computer did, and never heard that they had arrived.
+  const mayBeOwn =
+    (known.attemptedVersion ?? 0) > known.confirmedVersion ||
+    known.confirmedWords !== wordsDigest(table, conflict.theirs)
+  if (mayBeOwn && !hasSameWords(table, payload, conflict.theirs))
+    keepForRecovery(connection, { owner, table, localId, payload: conflict.theirs }, env)
   return true
 }
 
