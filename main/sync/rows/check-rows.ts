@@ -1,8 +1,10 @@
+import { parsedList } from '../../../shared/json.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import {
   type EntityTable,
   findNewestOperation,
   forgetKnownCopy,
+  keyValuesOf,
   listLivingCopies,
   type LivingCopy,
   readFeedAnew,
@@ -125,7 +127,8 @@ function readPosition(connection: Connection, owner: string): Position {
     `SELECT table_index AS tableIndex, after_key AS afterKey, last_completed_at AS completedAt
      FROM sync_replica_scan_state WHERE owner_user_id = ? AND channel = 'metadata'`,
   ).get(owner) as Position | undefined
-  return position ?? { tableIndex: 0, afterKey: '', completedAt: 0 }
+  if (!position) return { tableIndex: 0, afterKey: '', completedAt: 0 }
+  return { ...position, afterKey: parsedList(position.afterKey).join(':') }
 }
 
 function writePosition(
@@ -133,10 +136,12 @@ function writePosition(
   owner: string,
   { tableIndex, afterKey, completedAt }: Position,
 ): void {
+  // The row's keys as JSON: so earlier versions read them, too.
+  const keys = afterKey && JSON.stringify(keyValuesOf(SYNC_ENTITY_TABLES[tableIndex]!, afterKey))
   statement(
     connection,
     `INSERT OR REPLACE INTO sync_replica_scan_state (
        owner_user_id, channel, table_index, after_key, last_completed_at
      ) VALUES (?, 'metadata', ?, ?, ?)`,
-  ).run(owner, tableIndex, afterKey, completedAt)
+  ).run(owner, tableIndex, keys, completedAt)
 }

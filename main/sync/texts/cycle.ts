@@ -4,7 +4,7 @@ import { type Env, giveWay, type LocalDatabase, SerialQueue, systemEnv } from '.
 import { AccountFenceCoordinator, againForAnotherDataset, isDatasetChange } from '../cloud/dataset.ts'
 import type { PulledNews } from '../rows/news.ts'
 import { beginRun } from '../runs/begin-run.ts'
-import { createSyncWorkBudget } from '../runs/budget.ts'
+import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, isLineBroken } from '../runs/failures.ts'
 import { recordSyncRunOutcome, type SyncScope } from '../runs/run-state.ts'
 import type { CloudSyncSession } from '../session/session.ts'
@@ -105,16 +105,20 @@ export class ChapterTextCycle {
   }
 
   #converge(sync: TextSync): Promise<void> {
-    const budget = createSyncWorkBudget({}, sync.env)
-    return againForAnotherDataset(async () => {
-      const isWhole = await this.#check(sync)
-      await this.#pullHeld(sync)
-      const seen = new Set<string>()
-      while (budget.canStart() && (await convergeSome(sync, seen))) await budget.yield()
-      if (!isWhole) return
-      await readDeletedChapters(sync)
-      await compactQuietStreams(sync, budget)
-    }, budget)
+    return againForAnotherDataset(
+      async () => {
+        const isWhole = await this.#check(sync)
+        await this.#pullHeld(sync)
+        // However long the look at all chapters took, there is time for what was typed.
+        const budget = createSyncWorkBudget({}, sync.env)
+        const seen = new Set<string>()
+        while (budget.canStart() && (await convergeSome(sync, seen, budget))) await budget.yield()
+        if (!isWhole) return
+        await readDeletedChapters(sync)
+        await compactQuietStreams(sync, budget)
+      },
+      createSyncWorkBudget({}, sync.env),
+    )
   }
 
   /** An open chapter hears of others at once, any other within a minute. Answers whether all were checked. */
@@ -150,7 +154,7 @@ export class ChapterTextCycle {
 }
 
 /** Answers whether there was anything to do, beside chapters that had their turn. */
-async function convergeSome(sync: TextSync, seen: Set<string>): Promise<boolean> {
+async function convergeSome(sync: TextSync, seen: Set<string>, budget: SyncWorkBudget): Promise<boolean> {
   const { db, session, env } = sync
   const limit = TARGETS + seen.size
   const waiting = db
@@ -160,7 +164,9 @@ async function convergeSome(sync: TextSync, seen: Set<string>): Promise<boolean>
     .filter(({ id }) => !seen.has(id))
   const isDone = waiting.length === 0
   for (const { id } of waiting) seen.add(id)
-  await sixAtOnce(waiting, (chapter) => convergeOne(sync, chapter))
+  await sixAtOnce(waiting, async (chapter) => {
+    if (budget.canStart()) await convergeOne(sync, chapter)
+  })
   return !isDone
 }
 
