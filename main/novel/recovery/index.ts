@@ -13,6 +13,7 @@ export {
   CHAPTER_LEDGER_TABLES,
   readFactsToldBy,
   retractChapterOwnedGraph,
+  wentWithChapter,
 } from './owned-graph.ts'
 export {
   listChapterRecovery,

@@ -53,6 +53,32 @@ export const EMPTY_GRAPH = Object.fromEntries(
   OWNED_TABLES.map((table) => [table, []]),
 ) as unknown as RecoveryGraph
 
+const TOLD_EVENT = `SELECT source_chapter_id FROM asset_event_details JOIN assets ON assets.id = asset_id
+  WHERE asset_id = ? AND type = 'event'`
+
+/** What finds the chapter that owns a row of a table; its parameter is the row's id. */
+const tellerQueries = {
+  ...Object.fromEntries(
+    CHAPTER_LEDGER_TABLES.map((table) => [table, `SELECT source_chapter_id FROM ${table} WHERE id = ?`]),
+  ),
+  assets: TOLD_EVENT,
+  asset_event_details: TOLD_EVENT,
+  plotline_promises: `SELECT source_chapter_id FROM plotline_promises AS promise
+    JOIN plotline_effects AS effect ON effect.id = opened_effect_id WHERE promise.id = ?`,
+} as Partial<Record<EntityTable, string>>
+
+/** Whether a row that is deleted here only went with its chapter, and was not deleted by itself. */
+export function wentWithChapter(connection: Connection, table: EntityTable, id: string): boolean {
+  const teller = tellerQueries[table]
+  if (!teller) return false
+  const find = `SELECT 1 FROM chapters WHERE deleted_at IS NOT NULL AND id = (${teller})`
+  return (
+    statement(connection, find).get(id) !== undefined &&
+    !readKnownCopy(connection, getVaultOwner(connection) ?? '', table, id).isDeleted &&
+    findNewestOperation(connection, table, id) !== 'delete'
+  )
+}
+
 /** The live rows that a chapter owns, whole, by table. */
 export function captureRecoveryGraph(connection: Connection, chapterId: string): RecoveryGraph {
   const read = (table: OwnedTable) =>
@@ -117,8 +143,9 @@ export function reviveChapterOwnedGraph(
     for (const row of gone) {
       const id = entityIdOf(table, row)
       const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, id)
-      const isWanted = confirmedVersion > 0 ? !isDeleted : unsentIds.has(id)
-      if (!isWanted || findNewestOperation(connection, table, id) === 'delete') continue
+      const queued = findNewestOperation(connection, table, id)
+      const isWanted = confirmedVersion > 0 ? !isDeleted : unsentIds.has(id) || queued !== undefined
+      if (!isWanted || queued === 'delete') continue
       revive.run(...keyValuesOf(table, id))
       if (confirmedVersion < (row.version as number)) recordEntityCreate(connection, table, id, env)
       else noteEntityChange(connection, table, row)

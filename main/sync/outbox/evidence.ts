@@ -169,9 +169,10 @@ export function forgetKnownCopy(
   )
 }
 
+/** Not whether it was deleted by itself: a row that went with its chapter looks the same. */
 const FORGET = `UPDATE sync_entity_evidence SET origin = 'never-sent', attempted_version = NULL,
   attempted_hash = NULL, attempted_generation = NULL, confirmed_version = NULL, confirmed_hash = NULL,
-  confirmed_deleted = NULL, confirmed_generation = NULL, confirmed_words = NULL`
+  confirmed_generation = NULL, confirmed_words = NULL`
 
 /** What to do with a local row that the backend's data no longer holds; in doubt it is kept for recovery. */
 export function classifyAbsentEntity(

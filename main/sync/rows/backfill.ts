@@ -1,15 +1,9 @@
 import { type Connection, statement } from '../../runtime/index.ts'
-import {
-  type EntityTable,
-  entityIdOf,
-  readKnownCopy,
-  snapshotEntityPayload,
-  SYNC_ENTITY_TABLES,
-} from '../outbox/index.ts'
+import { type EntityTable, entityIdOf, readKnownCopy, SYNC_ENTITY_TABLES } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { BACKFILL_MS, BACKFILL_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
-import { queueWholeRow } from './queue-row.ts'
+import { queueWholeRow, readRowToSend } from './queue-row.ts'
 import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
 
 interface BackfillProgress extends TablePlace {
@@ -80,7 +74,7 @@ function queueUnlessKnown(
   entityId: string,
   { session, deviceId, env }: RowSync,
 ): void {
-  const payload = snapshotEntityPayload(connection, entityTable, entityId)
+  const payload = readRowToSend(connection, entityTable, entityId)
   if (!payload) return
   const version = payload.version as number
   const isQueued = statement(

@@ -16,7 +16,7 @@ import type { SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
 import { CHECKED_ROWS, ROW_CHECK_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
-import { queueWholeRow } from './queue-row.ts'
+import { queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepLostRow } from './recovery.ts'
 import { replaceRow } from './take-in.ts'
 
@@ -87,7 +87,7 @@ function sendAgain(
   { session, deviceId, env }: RowSync,
 ): void {
   forgetKnownCopy(connection, session.userId, entityTable, entityId)
-  const payload = snapshotEntityPayload(connection, entityTable, entityId)
+  const payload = readRowToSend(connection, entityTable, entityId)
   if (payload && !findNewestOperation(connection, entityTable, entityId))
     queueWholeRow(connection, { entityTable, entityId, payload, deviceId }, env)
 }

@@ -6,11 +6,11 @@ import {
   type EntityTable,
   recordEntityConfirmation,
   recordEntityRestore,
-  snapshotEntityPayload,
   type SyncOperation,
 } from '../outbox/index.ts'
 import { openConflict } from './conflicts.ts'
 import type { RowSync } from './parts.ts'
+import { readRowToSend } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
 import { type RemoteRow, replaceRow } from './take-in.ts'
 import { hasSameWords, wordsDigest } from './words.ts'
@@ -34,7 +34,7 @@ export async function meetConflict(sync: RowSync, operation: SyncOperation): Pro
 
   await db.writeTransaction((connection) => {
     session.assertCurrent()
-    const mine = snapshotEntityPayload(connection, table, localId)
+    const mine = readRowToSend(connection, table, localId)
     if (!mine) return
     const words = wordsDigest(table, theirs.payload)
     recordEntityConfirmation(connection, session.userId, { ...theirs, words }, dataset.syncGeneration)

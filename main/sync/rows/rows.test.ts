@@ -17,7 +17,7 @@ import {
   getUserSkillSyncStatus,
   updateAgentSkill,
 } from '../../skills/index.ts'
-import { readFeedAnew, recordEntityUpdate } from '../outbox/index.ts'
+import { readFeedAnew, recordEntityCreate, recordEntityUpdate } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
 let cloud: TestCloud
@@ -229,6 +229,36 @@ test('a row that the cloud has lost goes here, too, when somebody who had an old
   const isLive = 'SELECT deleted_at IS NULL AS isLive FROM chapters'
   for (const computer of [desk, train]) expect(computer.all(isLive)).toEqual([{ isLive: 0 }])
   expect(desk.all('SELECT title FROM chapter_recovery_packages')).toEqual([{ title: 'The lamp' }])
+})
+
+test('what a chapter tells is not deleted with it for a cloud that begins anew, as the chapter may live on elsewhere', async () => {
+  const rename = (name: string) => (db: Connection) => {
+    db.prepare('UPDATE assets SET name = ?').run(name)
+    recordEntityUpdate(db, 'assets', 'event')
+  }
+  await desk.do((db) => {
+    db.prepare(
+      `INSERT INTO assets (id, project_id, type, name, created_at, updated_at)
+       SELECT 'event', project_id, 'event', 'The storm', 1, 1 FROM chapters`,
+    ).run()
+    db.prepare(
+      `INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES ('event', ?, 1, 1)`,
+    ).run(chapterId)
+    recordEntityCreate(db, 'assets', 'event')
+    recordEntityCreate(db, 'asset_event_details', 'event')
+  })
+  await sync(desk, train)
+  await desk.do(rename('The great storm'))
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await change(train, 'title', 'The lamp')
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  await sync(desk, train, desk, train)
+  for (const computer of [desk, train]) {
+    expect(chapter(computer)).toMatchObject({ title: 'The lamp' })
+    expect(computer.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([
+      { name: 'The great storm' },
+    ])
+  }
 })
 
 test('rows that come before their parents wait for them, whatever form their flags have', async () => {

@@ -29,11 +29,10 @@ import {
   recordEntityConfirmation,
   recordEntityRestore,
   recordEntityUpdate,
-  snapshotEntityPayload,
 } from '../outbox/index.ts'
 import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
 import { keepUnsentFacts } from './keep-unsent.ts'
-import { firstOperationOf, queueWholeRow } from './queue-row.ts'
+import { firstOperationOf, queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
 import { followWords, hasSameWords, joinRows, sentWordsOf, wordsDigest } from './words.ts'
 
@@ -72,7 +71,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   const known = readKnownCopy(connection, owner, table, localId)
   // It has come before, or something newer has.
   if (theirs.version <= known.confirmedVersion) return false
-  const mine = snapshotEntityPayload(connection, table, localId)
+  const mine = readRowToSend(connection, table, localId)
   if (!mine && isGoneHere(connection, theirs)) return false
   // Nor what is in the trash.
   if (receiver.takesNothingAway && theirs.deleted && mine) return false
@@ -95,8 +94,9 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (isOwn && theirs.version <= version) return false
 
   const queued = findNewestOperation(connection, table, localId)
-  // Whatever a dataset has never heard of is unsent, even while nothing is queued of it.
-  const unsent = known.confirmedVersion === 0 ? firstOperationOf(mine) : queued
+  // Whatever the cloud has never heard of is unsent, even while nothing is queued of it: a chapter that goes takes that along.
+  const isUnheard = known.confirmedVersion === 0 || (!queued && version > known.confirmedVersion)
+  const unsent = isUnheard ? firstOperationOf(mine) : queued
   if (theirs.permanentlyDeleted) {
     if (unsent === 'restore') bringNovelBack(connection, theirs, receiver)
     else {
