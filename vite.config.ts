@@ -1,3 +1,4 @@
+import { relative } from 'node:path'
 import stylex from '@stylexjs/unplugin/vite'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -42,7 +43,8 @@ export default defineConfig({
             {
               name: 'shelf',
               tags: ['$initial'],
-              test: /[\\/](?:renderer|shared)[\\/](?!gallery)/,
+              // From here: the folders above may have any name.
+              test: (id) => /^(?:renderer|shared)[\\/](?!gallery)/.test(relative(import.meta.dirname, id)),
               includeDependenciesRecursively: false,
             },
           ],
