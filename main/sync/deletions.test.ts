@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import { bodyOf } from '../../shared/document/index.ts'
@@ -215,6 +215,23 @@ test.each(['before', 'after'])(
     }
   },
 )
+
+test('a novel that is deleted for good while its rows are on their way has all of them if it comes back', async () => {
+  await desk.do((db) => createChapter(db, { projectId, title: 'Two' }))
+  const { rows } = desk.session
+  const push = rows.push.bind(rows)
+  vi.spyOn(rows, 'push').mockImplementationOnce(async (...sent) => {
+    const answer = await push(...sent)
+    await deleteForGood(desk)
+    return answer
+  })
+  await sync(desk, desk, desk, train)
+  for (const computer of [desk, train])
+    expect(computer.all('SELECT title FROM chapters ORDER BY title')).toEqual([
+      { title: 'One' },
+      { title: 'Two' },
+    ])
+})
 
 test('what is deleted while sync is off comes back with it, and nobody else loses anything', async () => {
   await desk.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
@@ -549,17 +566,28 @@ test('who puts a novel in the trash just when it is deleted for good elsewhere k
   expect(titles(train)).toEqual(NOTHING)
 })
 
-test('who brings novels back from the cloud loses none that was deleted elsewhere', async () => {
-  await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
-  await createNovel(desk, 'Ebb')
-  await deleteForGood(desk)
-  await sync(desk)
-  await restoreRows(train.session, train)
-  expect(titles(train).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
-  await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
-  await train.syncRows()
-  expect(titles(train)).toEqual({ shelf: ['Ebb'], bin: [] })
-})
+test.each(['to its end', 'until the line breaks'])(
+  'who brings novels back from the cloud %s loses none that was deleted elsewhere before sync is on',
+  async (howFar) => {
+    await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: false }))
+    await createNovel(desk, 'Ebb')
+    await deleteForGood(desk)
+    await sync(desk)
+    if (howFar === 'to its end') await restoreRows(train.session, train)
+    else {
+      const { rows } = train.session
+      const pull = rows.pull.bind(rows)
+      vi.spyOn(rows, 'pull')
+        .mockImplementationOnce(async (...asked) => ({ ...(await pull(...asked)), hasMore: true }))
+        .mockRejectedValueOnce(new Error('the line is broken'))
+      await expect(restoreRows(train.session, train)).rejects.toThrow('the line is broken')
+    }
+    expect(titles(train).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
+    await train.do((db) => patchAppPreferences(db, { cloudSyncEnabled: true }))
+    await train.syncRows()
+    expect(titles(train)).toEqual({ shelf: ['Ebb'], bin: [] })
+  },
+)
 
 test('who brings novels back from the cloud also gets those whose deletion has not reached it', async () => {
   await deleteForGood(desk)

@@ -250,12 +250,11 @@ export function forgetCloudDeletion(connection: Connection, kind: DeletedKind, i
 
 /** Whoever wants all that is in the cloud wants these novels, too: it has not heard yet that they were deleted. */
 export function callOffProjectDeletions(connection: Connection, owner: string): void {
-  const { changes } = connection
+  connection
     .prepare(
       "DELETE FROM cloud_deletion_outbox WHERE owner_user_id = ? AND kind = 'project' AND cloud_stage = 'queued'",
     )
     .run(owner)
-  if (changes > 0) readFeedAnew(connection)
 }
 
 /** In another dataset no cursor holds: whatever others have written there is wanted. */

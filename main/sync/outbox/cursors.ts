@@ -2,6 +2,8 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 
 /** How far the account's rows have been pulled. */
 export const METADATA_CURSOR_SCOPE = 'metadata'
+/** How far a restore has read them. It passes over deletions, of which sync has yet to hear. */
+export const RESTORE_CURSOR_SCOPE = 'metadata-restore'
 /** How far they had been pulled before the feed was begun anew, if nothing was missing here. */
 const EARLIER_CURSOR_SCOPE = 'metadata-before'
 
@@ -43,8 +45,8 @@ export function readSeenCursor(connection: Connection): string {
 export function readFeedAnew(connection: Connection, { lacksNothing = false } = {}): void {
   const seen = readSeenCursor(connection)
   connection
-    .prepare('DELETE FROM sync_cursors WHERE scope IN (?, ?)')
-    .run(METADATA_CURSOR_SCOPE, EARLIER_CURSOR_SCOPE)
+    .prepare('DELETE FROM sync_cursors WHERE scope IN (?, ?, ?)')
+    .run(METADATA_CURSOR_SCOPE, EARLIER_CURSOR_SCOPE, RESTORE_CURSOR_SCOPE)
   if (lacksNothing) upsertSyncCursor(connection, EARLIER_CURSOR_SCOPE, seen)
   notePullProgress(connection, true)
 }

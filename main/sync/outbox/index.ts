@@ -4,6 +4,7 @@ export {
   METADATA_CURSOR_SCOPE,
   notePullProgress,
   readFeedAnew,
+  RESTORE_CURSOR_SCOPE,
   upsertSyncCursor,
 } from './cursors.ts'
 export {

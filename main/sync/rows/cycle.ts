@@ -100,6 +100,8 @@ export async function restoreRows(session: CloudSyncSession, parts: CycleParts):
   await sync.db.writeTransaction((connection) => {
     session.assertCurrent()
     callOffProjectDeletions(connection, session.userId)
+    // First, as this may end anywhere.
+    readFeedAnew(connection)
   })
   for (let isWhole = false; !isWhole;) {
     session.assertCurrent()
@@ -109,10 +111,6 @@ export async function restoreRows(session: CloudSyncSession, parts: CycleParts):
       isWhole = await pullRows(sync, budget)
     }, budget)
   }
-  await sync.db.writeTransaction((connection) => {
-    session.assertCurrent()
-    readFeedAnew(connection)
-  })
 }
 
 async function assertUsable({ session, fence }: RowSync): Promise<void> {

@@ -6,7 +6,7 @@ export function forgetCloudRows(connection: Connection, owner: string): void {
   forgetKnownCopies(connection, owner)
   forgetKnownCursors(connection, owner)
   connection.exec(`
-    DELETE FROM sync_cursors WHERE scope IN ('metadata', 'metadata-before');
+    DELETE FROM sync_cursors WHERE scope IN ('metadata', 'metadata-before', 'metadata-restore');
     DELETE FROM sync_remote_inbox;
     DELETE FROM sync_pull_progress;
     UPDATE sync_operations SET next_attempt_at = 0, attempt_count = 0 WHERE next_attempt_at > 0;

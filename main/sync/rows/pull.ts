@@ -1,6 +1,12 @@
 import { type Connection, type LocalDatabase, statement, warnMetadata } from '../../runtime/index.ts'
 import type { CloudRow } from '../cloud/row-calls.ts'
-import { getSyncCursor, METADATA_CURSOR_SCOPE, notePullProgress, upsertSyncCursor } from '../outbox/index.ts'
+import {
+  getSyncCursor,
+  METADATA_CURSOR_SCOPE,
+  notePullProgress,
+  RESTORE_CURSOR_SCOPE,
+  upsertSyncCursor,
+} from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import {
   applyPendingInboxBatch,
@@ -31,9 +37,9 @@ export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<b
     await db.writeTransaction((connection) => {
       session.assertCurrent()
       // Somebody has let the feed begin anew, perhaps one of these rows.
-      if (getSyncCursor(connection, METADATA_CURSOR_SCOPE) === null) return
+      if (getSyncCursor(connection, scopeOf(sync)) === null) return
       noteInManifest(connection, session.userId, page.rows)
-      upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, page.cursor, env)
+      upsertSyncCursor(connection, scopeOf(sync), page.cursor, env)
       if (!page.hasMore && (page.rows.length > 0 || needsMore(connection))) tryWaitingRowsAgain(connection)
       notePullProgress(connection, page.hasMore)
     }, 'streamed')
@@ -51,16 +57,20 @@ function warnOfWaitingRows(db: LocalDatabase): void {
 }
 
 /** How far the feed has been read. Its beginning is written down, too, so that it shows when somebody wants it read anew. */
-async function openFeed({ db, session, env }: RowSync): Promise<string> {
-  const known = db.read((connection) => getSyncCursor(connection, METADATA_CURSOR_SCOPE))
+async function openFeed(sync: RowSync): Promise<string> {
+  const { db, session, env } = sync
+  const known = db.read((connection) => getSyncCursor(connection, scopeOf(sync)))
   if (known !== null) return known
   await db.writeTransaction((connection) => {
     session.assertCurrent()
-    upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, '', env)
+    upsertSyncCursor(connection, scopeOf(sync), '', env)
     notePullProgress(connection, true)
   }, 'streamed')
   return ''
 }
+
+const scopeOf = ({ takesNothingAway }: RowSync) =>
+  takesNothingAway ? RESTORE_CURSOR_SCOPE : METADATA_CURSOR_SCOPE
 
 const receiverOf = ({ session, fence, deviceId, takesNothingAway, env }: RowSync): Receiver => ({
   owner: session.userId,

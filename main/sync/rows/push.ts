@@ -17,6 +17,7 @@ import {
   readKnownCopy,
   recordEntityAttempt,
   recordEntityConfirmation,
+  snapshotEntityPayload,
   type SyncOperation,
 } from '../outbox/index.ts'
 import { PICTURE_INTERVAL_MS } from '../pictures/limits.ts'
@@ -196,7 +197,9 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
       const payload = JSON.parse(row.payloadJson) as EntityPayload
       const words = wordsDigest(row.entityType as EntityTable, payload)
       const entity = { ...asEntity(row), deleted: row.deleted, words }
-      recordEntityConfirmation(connection, session.userId, entity, dataset.syncGeneration)
+      // Its novel may have been deleted for good meanwhile. Should that live on, the row is new here.
+      if (snapshotEntityPayload(connection, entity.entityType, row.localId))
+        recordEntityConfirmation(connection, session.userId, entity, dataset.syncGeneration)
       deleteOperations(connection, coveredOperationIds(connection, operation))
       const mine = JSON.parse(operation.payload_json) as EntityPayload
       noteSides(connection, { table: entity.entityType, localId: row.localId, mine, theirs: payload }, env)

@@ -203,6 +203,23 @@ test('of two names the author has to choose one, and neither is lost', async () 
   expect(train.all('SELECT 1 FROM sync_conflicts WHERE resolved_at IS NULL')).toEqual([])
 })
 
+test.each(['here', 'elsewhere'])(
+  'an earlier name that its author puts back %s, after the answer about the later one was lost, is not lost',
+  async (place) => {
+    const { cloud: switches } = cloud.backend
+    await change(desk, 'title', 'The lamp')
+    switches.losesAnswer = (method) => method === 'PushMetadataOperations'
+    await expect(sync(desk)).rejects.toThrow()
+    switches.losesAnswer = () => false
+    await sync(train)
+    await change(place === 'here' ? desk : train, 'title', 'One')
+    await change(train, 'order_index', 7)
+    await sync(train, desk, train)
+    expect(chapter(desk)).toEqual(chapter(train))
+    expect([...kept(desk), (chapter(desk) as { title: string }).title]).toContain('One')
+  },
+)
+
 test('a row that the cloud has lost, and has again from who had an older one, gets its newest words', async () => {
   await change(desk, 'title', 'The lamp')
   await sync(desk)

@@ -112,6 +112,12 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   const rows = { mine, theirs: theirs.payload, before: known.confirmedWords }
   const joined = queued && areLive && joinRows(table, rows)
   if (joined) {
+    // What was sent last may have arrived unheard. Then whoever says the earlier words has put them back.
+    const sentVersion = known.attemptedVersion ?? 0
+    if (sentVersion > known.confirmedVersion && theirs.version > sentVersion) {
+      const payload = wordsDigest(table, mine) === known.confirmedWords ? mine : theirs.payload
+      keepForRecovery(connection, { owner, table, localId, payload }, env)
+    }
     const newest = Math.max(version, theirs.version)
     writeJoinedRow(connection, { entityType: table, localId, payload: joined, version: newest }, env)
     recordEntityUpdate(connection, table, localId, env)
