@@ -9,17 +9,20 @@ import {
   placeOf,
 } from '../chapters/place.ts'
 
-// Where a chapter of the trash belongs: between the two that stood beside it, which may lie in the trash as well.
+// A volume has one order of chapters, of which some lie in the trash. Each of those knows which one it follows, and no two
+// follow the same one, so they come back in that order whatever happens to the others, and wherever the volume goes.
 
 /** By the columns of `chapter_recovery_packages` that name them. */
 export interface Neighbours {
+  /** Live, or in the trash as well; the volume itself where the chapter was its first one. */
   follows_chapter_id: string | null
+  /** The next live one. It counts only where another computer took away what the chapter followed. */
   followed_by_chapter_id: string | null
 }
-type Side = keyof Neighbours
+const SIDES = ['follows_chapter_id', 'followed_by_chapter_id'] as const
 
 interface LiveChapter extends ChapterPlace {
-  volumeId: string | null
+  volumeId: string
 }
 
 /** Read before the chapter leaves its place. */
@@ -28,55 +31,44 @@ export function readNeighbours(connection: Connection, projectId: string, chapte
   const next = (condition: string, order: string, from: ChapterPlace) =>
     statement(
       connection,
-      `SELECT ${placeColumns('chapters')} FROM chapters
-       WHERE project_id = @projectId AND deleted_at IS NULL AND ${condition} ORDER BY ${order} LIMIT 1`,
-    ).get({ projectId, ...beforePlace(from) }) as ChapterPlace | undefined
+      `SELECT id FROM chapters
+       WHERE project_id = @projectId AND volume_id = @volumeId AND deleted_at IS NULL AND ${condition}
+       ORDER BY ${order} LIMIT 1`,
+    )
+      .pluck()
+      .get({ projectId, volumeId: place.volumeId, ...beforePlace(from) }) as string | undefined
   const earlier = next(isBefore('chapters'), latestFirst('chapters'), place)
   const later = next(`NOT ${isBefore('chapters')}`, placeOf('chapters'), placeBehind(place))
+  // Behind all that was deleted between the two.
+  const follower = `SELECT source_chapter_id FROM chapter_recovery_packages
+    WHERE follows_chapter_id = ? AND restored_chapter_id IS NULL`
   return {
-    follows_chapter_id: nearest(connection, chapterId, 'follows_chapter_id', earlier),
-    followed_by_chapter_id: nearest(connection, chapterId, 'followed_by_chapter_id', later),
+    follows_chapter_id: walk(connection, follower, earlier ?? place.volumeId).at(-1) || null,
+    followed_by_chapter_id: later ?? null,
   }
 }
 
-/** The live chapter, unless one of the trash belongs between the two. */
-function nearest(
+/** For a chapter of the trash that comes back to its volume, and goes there before another one of this number. */
+export function numberInVolume(
   connection: Connection,
   chapterId: string,
-  side: Side,
-  live: ChapterPlace | undefined,
-): string | null {
-  const back = side === 'follows_chapter_id' ? 'followed_by_chapter_id' : 'follows_chapter_id'
-  const between = statement(
-    connection,
-    `SELECT source_chapter_id FROM chapter_recovery_packages
-     WHERE ${back} = ? AND restored_chapter_id IS NULL ORDER BY captured_at DESC, rowid DESC LIMIT 1`,
-  )
-    .pluck()
-    .get(chapterId) as string | undefined
-  const isBetween = between !== undefined && findLiveNeighbour(connection, between, side)?.id === live?.id
-  return (isBetween ? between : live?.id) ?? null
-}
-
-/**
- * The number that a chapter of the trash gets when it comes back to its volume: behind the one that it followed, else before
- * the next one. A neighbour in another volume counts only where none is left in this one.
- */
-export function numberBetween(
-  connection: Connection,
-  neighbours: Neighbours,
   volumeId: string,
 ): number | undefined {
-  const [earlier, later] = (['follows_chapter_id', 'followed_by_chapter_id'] as const).map((side) =>
-    findLiveNeighbour(connection, neighbours[side], side),
-  )
-  const leadsBack = earlier && (earlier.volumeId === volumeId || later?.volumeId !== volumeId)
-  return leadsBack ? earlier.orderIndex + 1 : later?.orderIndex
+  for (const side of SIDES) {
+    const neighbour = `SELECT ${side} FROM chapter_recovery_packages
+      WHERE source_chapter_id = ? AND restored_chapter_id IS NULL`
+    for (const id of walk(connection, neighbour, chapterId)) {
+      if (id === volumeId) return 0
+      const live = findLive(connection, id)
+      if (live?.volumeId === volumeId) return live.orderIndex + (side === 'follows_chapter_id' ? 1 : 0)
+    }
+  }
+  return undefined
 }
 
 /** A chapter leaves its place for good: those of the trash that stood beside it now stand beside its own neighbours. */
 export function closeGap(connection: Connection, chapterId: string, neighbours: Neighbours): void {
-  for (const side of ['follows_chapter_id', 'followed_by_chapter_id'] as const) {
+  for (const side of SIDES) {
     statement(connection, `UPDATE chapter_recovery_packages SET ${side} = ? WHERE ${side} = ?`).run(
       neighbours[side],
       chapterId,
@@ -84,25 +76,16 @@ export function closeGap(connection: Connection, chapterId: string, neighbours: 
   }
 }
 
-/** From one to the next through those that lie in the trash. */
-function findLiveNeighbour(
-  connection: Connection,
-  chapterId: string | null,
-  side: Side,
-): LiveChapter | undefined {
-  const next = statement(
-    connection,
-    `SELECT ${side} FROM chapter_recovery_packages WHERE source_chapter_id = ? AND restored_chapter_id IS NULL`,
-  ).pluck()
+/** A chapter or volume has come back with a new id: those of the trash that stood beside it still do. */
+export const renameNeighbour = (connection: Connection, from: string, to: string): void =>
+  closeGap(connection, from, { follows_chapter_id: to, followed_by_chapter_id: to })
+
+/** From one to the next, which the query answers. */
+function walk(connection: Connection, query: string, from: string): string[] {
+  const next = statement(connection, query).pluck()
   const seen = new Set<string>()
-  let id = chapterId
-  while (id && !seen.has(id)) {
-    const live = findLive(connection, id)
-    if (live) return live
-    seen.add(id)
-    id = (next.get(id) as string | null | undefined) ?? null
-  }
-  return undefined
+  for (let id: unknown = from; typeof id === 'string' && !seen.has(id); id = next.get(id)) seen.add(id)
+  return [...seen]
 }
 
 const findLive = (connection: Connection, chapterId: string): LiveChapter | undefined =>

@@ -6,7 +6,7 @@ import { nextNumberIn, renumberChapters } from '../chapters/numbering.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
-import { type Neighbours, numberBetween } from './neighbours.ts'
+import { closeGap, type Neighbours, numberInVolume, renameNeighbour } from './neighbours.ts'
 import { EMPTY_GRAPH, OWNED_TABLES, type RecoveryGraph, type StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph } from './remap.ts'
@@ -83,7 +83,7 @@ export function restoreChapterRecovery(
       project_id: target,
       volume_id: volumeId,
       order_index: isHome
-        ? (numberBetween(connection, stored.neighbours, volumeId) ?? chapter.order_index)
+        ? (numberInVolume(connection, sourceChapterId, volumeId) ?? chapter.order_index)
         : nextNumberIn(connection, target, volumeId),
       version: 1,
       deleted_at: null,
@@ -105,6 +105,8 @@ export function restoreChapterRecovery(
     }
     insertRow(connection, 'chapters', row, env)
     renumberChapters(connection, target, env, chapterId)
+    if (isHome) renameNeighbour(connection, sourceChapterId, chapterId)
+    else closeGap(connection, sourceChapterId, stored.neighbours)
 
     const owned = bodyOnly ? EMPTY_GRAPH : graph
     const identities = cohort?.identities ?? new Map<string, string>()

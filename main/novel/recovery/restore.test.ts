@@ -11,6 +11,7 @@ import {
   createChapter,
   deleteChaptersInTransaction,
   listChapters,
+  mendChapterOrder,
   readChapter,
   updateChapter,
 } from '../chapters/index.ts'
@@ -185,8 +186,10 @@ test('chapters come back in the order of the book, whichever was deleted or is r
 test('chapters that were never moved keep their order while others are moved, deleted, restored and discarded', () => {
   const titles = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
   const actions = fc.constantFrom('delete', 'restore', 'move', 'discard', 'swap volumes')
+  const happened = fc.array(fc.tuple(actions, fc.constantFrom(...titles)), { maxLength: 14 })
+  const order = fc.shuffledSubarray(titles, { minLength: titles.length })
   fc.assert(
-    fc.property(fc.array(fc.tuple(actions, fc.constantFrom(...titles)), { maxLength: 14 }), (steps) => {
+    fc.property(happened, order, (steps, back) => {
       const novel = createProject(connection, { title: 'Shores' }, env).id
       const [sea, land] = ['Sea', 'Land'].map(
         (title) => createOutlineNode(connection, { projectId: novel, nodeType: 'volume', title }, env).id,
@@ -216,7 +219,7 @@ test('chapters that were never moved keep their order while others are moved, de
           updateOutlineNode(connection, land!, { orderIndex: landAt }, env)
         }
       }
-      for (const title of titles) {
+      for (const title of back) {
         const copy = copyNamed(title)
         if (copy) restoreCopy(copy)
       }
@@ -235,12 +238,14 @@ test('chapters that were never moved keep their order while others are moved, de
             ['delete', 'Two'],
             ['move', 'One'],
           ],
+          titles,
         ],
         [
           [
             ['delete', 'Five'],
             ['swap volumes', 'One'],
           ],
+          titles,
         ],
         // Whatever stood beside the third one is gone for good.
         [
@@ -251,10 +256,32 @@ test('chapters that were never moved keep their order while others are moved, de
             ['discard', 'Two'],
             ['discard', 'Four'],
           ],
+          titles,
+        ],
+        // What stood before the second one when it was deleted belongs to another volume.
+        [
+          [
+            ['delete', 'One'],
+            ['swap volumes', 'One'],
+            ['delete', 'Four'],
+            ['delete', 'Three'],
+            ['delete', 'Two'],
+          ],
+          titles,
         ],
       ],
     },
   )
+})
+
+test('a chapter comes back before the next one when another computer has moved the one that it followed', () => {
+  const [one, two] = ['One', 'Two', 'Three'].map(settled) as [string, string, string]
+  const land = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'Land' }, env).id
+  remove(two)
+  connection.prepare('UPDATE chapters SET volume_id = ?, order_index = 9 WHERE id = ?').run(land, one)
+  mendChapterOrder(connection, projectId, env)
+  restore('Two')
+  expect(listChapters(connection, projectId).map(({ title }) => title)).toEqual(['Two', 'Three', 'One'])
 })
 
 test('a promise that was changed since the deletion stays as it is, and is named', () => {

@@ -122,12 +122,6 @@ export function relinkCopies(connection: Connection, projectId: string, renamed:
     const current = withNewNames(kept, renamed)
     if (current !== kept) write.run(current, id)
   }
-  for (const column of ['follows_chapter_id', 'followed_by_chapter_id']) {
-    const relink = connection.prepare(
-      `UPDATE chapter_recovery_packages SET ${column} = ? WHERE ${column} = ?`,
-    )
-    for (const [from, to] of renamed) relink.run(to, from)
-  }
 }
 
 /** Ids are long enough to be nothing else, also in the middle of prose. */

@@ -1,5 +1,6 @@
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/place.ts'
+import { renameNeighbour } from './neighbours.ts'
 import type { StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { freshEnvelope } from './remap.ts'
@@ -114,6 +115,7 @@ export function restoreVolumeRecovery(
     const renamed = new Map([[volume.id as string, volumeId]])
     relinkSurvivors(connection, projectId, renamed, env)
     relinkCopies(connection, projectId, renamed)
+    renameNeighbour(connection, volume.id as string, volumeId)
     connection
       .prepare('UPDATE volume_recovery_packages SET restored_volume_id = ? WHERE id = ?')
       .run(volumeId, recoveryId)
