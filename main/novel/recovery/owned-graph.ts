@@ -144,10 +144,13 @@ export function reviveChapterOwnedGraph(
       const id = entityIdOf(table, row)
       const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, id)
       const queued = findNewestOperation(connection, table, id)
-      const isWanted = confirmedVersion > 0 ? !isDeleted : unsentIds.has(id) || queued !== undefined
-      if (!isWanted || queued === 'delete') continue
+      const isKnown = confirmedVersion > 0 ? !isDeleted : unsentIds.has(id)
+      // What is on its way to the cloud will live there.
+      const isWanted = queued ? queued !== 'delete' : isKnown
+      if (!isWanted) continue
       revive.run(...keyValuesOf(table, id))
-      if (confirmedVersion < (row.version as number)) recordEntityCreate(connection, table, id, env)
+      if (!queued && confirmedVersion < (row.version as number))
+        recordEntityCreate(connection, table, id, env)
       else noteEntityChange(connection, table, row)
     }
   }

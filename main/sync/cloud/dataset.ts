@@ -7,6 +7,7 @@ import {
   systemEnv,
 } from '../../runtime/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
+import { askForCheck } from '../runs/daily-check.ts'
 import { type DatasetFence, violatedFence } from './fence.ts'
 
 export type SyncChannel = 'metadata' | 'yjs'
@@ -120,9 +121,7 @@ export class AccountFenceCoordinator {
     connection
       .prepare('DELETE FROM sync_run_state WHERE owner_user_id = ? AND channel = ?')
       .run(identity.userId, channel)
-    connection
-      .prepare('DELETE FROM sync_replica_scan_state WHERE owner_user_id = ? AND channel = ?')
-      .run(identity.userId, channel)
+    askForCheck(connection, identity.userId, channel)
     connection
       .prepare(
         `INSERT OR REPLACE INTO account_sync_state (

@@ -97,7 +97,7 @@ export function recordEntityConfirmation(
 export interface KnownCopy {
   /** 0 when nothing is known. */
   confirmedVersion: number
-  /** Whether that was a deletion. */
+  /** Whether that was a deletion; still known when the cloud has lost the row. */
   isDeleted: boolean
   attemptedVersion: number | null
   attemptedHash: string | null

@@ -2,24 +2,23 @@ import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { getVaultOwner } from './identity.ts'
 
 /**
- * Queues the deletion of an object that nothing refers to any more, and answers whether it did: one unfinished deletion of an
- * object is enough. It waits for sync to be on, and for all that shows pictures to be the same here and in the cloud.
+ * Queues the deletion of an object that nothing refers to any more; one unfinished deletion of an object is enough. It waits for
+ * sync to be on, and for all that shows pictures to be the same here and in the cloud.
  */
 export function enqueueMediaObjectDeletion(
   connection: Connection,
   { storageKey }: { storageKey: string },
   env: Env = systemEnv,
-): boolean {
+): void {
   const owner = getVaultOwner(connection)
-  if (owner === null) return false
-  const { changes } = connection
+  if (owner === null) return
+  connection
     .prepare(
       `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, created_at)
        VALUES (?, ?, 'media_object', ?, ?)
        ON CONFLICT (owner_user_id, kind, dedupe_key) WHERE cloud_stage <> 'complete' DO NOTHING`,
     )
     .run(env.uuid(), owner, storageKey, env.now())
-  return changes > 0
 }
 
 export interface MediaDeletion {

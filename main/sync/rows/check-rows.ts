@@ -13,8 +13,9 @@ import {
   SYNC_ENTITY_TABLES,
 } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
+import { isCheckDue } from '../runs/daily-check.ts'
 import { SyncRunError } from '../runs/failures.ts'
-import { CHECKED_ROWS, ROW_CHECK_MS } from './limits.ts'
+import { CHECKED_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepLostRow } from './recovery.ts'
@@ -36,8 +37,7 @@ export async function checkRows(sync: RowSync, budget: SyncWorkBudget): Promise<
   const { completedAt, ...begun } = db.read((connection) => readPosition(connection, session.userId))
   let place: Place = begun
   const isUnderWay = place.tableIndex > 0 || place.afterKey !== ''
-  // A clock that was wrong for a while must not put this off for as long.
-  if (!isUnderWay && Math.abs(env.now() - completedAt) < ROW_CHECK_MS) return
+  if (!isUnderWay && !isCheckDue(sync, 'metadata')) return
   while (place.tableIndex < SYNC_ENTITY_TABLES.length && budget.canStart()) {
     const { tableIndex, afterKey } = place
     const table = SYNC_ENTITY_TABLES[tableIndex]!

@@ -20,8 +20,6 @@ export const PUSH_REQUESTS = 16
 /** Windows hear of what was pulled at most this often. */
 export const NEWS_MS = 1_000
 
-/** From one look at all rows in the cloud to the next. */
-export const ROW_CHECK_MS = 24 * 60 * 60_000
 export const CHECKED_ROWS = 100
 /** So much of one stretch of work it may take: what an author has just written must not wait for it. */
 export const ROW_CHECK_WORK_MS = 2_000

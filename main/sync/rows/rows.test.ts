@@ -17,7 +17,7 @@ import {
   getUserSkillSyncStatus,
   updateAgentSkill,
 } from '../../skills/index.ts'
-import { readFeedAnew, recordEntityCreate, recordEntityUpdate } from '../outbox/index.ts'
+import { readFeedAnew, recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
 let cloud: TestCloud
@@ -32,8 +32,8 @@ afterAll(() => cloud.stop())
 /** One chapter that both computers have. */
 beforeEach(async () => {
   cloud.backend.cloud.beginDataset(cloud.userId)
-  desk = new SyncedComputer(cloud)
-  train = new SyncedComputer(cloud)
+  desk = SyncedComputer.withSyncOn(cloud)
+  train = SyncedComputer.withSyncOn(cloud)
   const projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
   chapterId = await desk.do((db) => createChapter(db, { projectId, title: 'One' }).id)
   await sync(desk, train)
@@ -224,12 +224,9 @@ test('a row that the cloud has lost, and has again from who had an older one, ge
   await change(desk, 'title', 'The lamp')
   await sync(desk)
   cloud.backend.cloud.loseRow(cloud.userId, 'chapters', chapterId)
-  const check = (computer: SyncedComputer) =>
-    computer.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
-  await check(train)
+  await train.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
   await sync(train)
   await change(desk, 'order_index', 7)
-  await check(desk)
   await sync(desk, desk, train)
   for (const computer of [desk, train]) expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
   expect(desk.all('SELECT 1 FROM sync_operations')).toEqual([])
@@ -240,19 +237,14 @@ test('a row that the cloud has lost goes here, too, when somebody who had an old
   await sync(desk)
   cloud.backend.cloud.loseRow(cloud.userId, 'chapters', chapterId)
   await train.do((db) => deleteChaptersInTransaction(db, [chapterId]))
-  await sync(train)
-  await desk.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
-  await sync(desk)
+  await sync(train, desk)
   const isLive = 'SELECT deleted_at IS NULL AS isLive FROM chapters'
   for (const computer of [desk, train]) expect(computer.all(isLive)).toEqual([{ isLive: 0 }])
   expect(desk.all('SELECT title FROM chapter_recovery_packages')).toEqual([{ title: 'The lamp' }])
 })
 
-test('what a chapter tells is not deleted with it for a cloud that begins anew, as the chapter may live on elsewhere', async () => {
-  const rename = (name: string) => (db: Connection) => {
-    db.prepare('UPDATE assets SET name = ?').run(name)
-    recordEntityUpdate(db, 'assets', 'event')
-  }
+/** The chapter tells of a storm, and both computers have that, too. */
+async function tellOfStorm(): Promise<void> {
   await desk.do((db) => {
     db.prepare(
       `INSERT INTO assets (id, project_id, type, name, created_at, updated_at)
@@ -265,18 +257,53 @@ test('what a chapter tells is not deleted with it for a cloud that begins anew, 
     recordEntityCreate(db, 'asset_event_details', 'event')
   })
   await sync(desk, train)
-  await desk.do(rename('The great storm'))
+}
+
+const renameStorm = (name: string) => (db: Connection) => {
+  db.prepare('UPDATE assets SET name = ?').run(name)
+  recordEntityUpdate(db, 'assets', 'event')
+}
+const storms = (computer: SyncedComputer) =>
+  computer
+    .all('SELECT name FROM assets WHERE deleted_at IS NULL')
+    .map((row) => (row as { name: string }).name)
+
+test('what a chapter tells is not deleted with it for a cloud that begins anew, as the chapter may live on elsewhere', async () => {
+  await tellOfStorm()
+  await desk.do(renameStorm('The great storm'))
   await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
   await change(train, 'title', 'The lamp')
   cloud.backend.cloud.beginDataset(cloud.userId)
   await sync(desk, train, desk, train)
   for (const computer of [desk, train]) {
     expect(chapter(computer)).toMatchObject({ title: 'The lamp' })
-    expect(computer.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([
-      { name: 'The great storm' },
-    ])
+    expect(storms(computer)).toEqual(['The great storm'])
   }
 })
+
+test.each([
+  ['stays deleted', []],
+  ['lives on in a cloud that begins anew', ['The black storm']],
+])(
+  'an event that was deleted by itself there, and here changed and gone with its chapter, %s for both',
+  async (_what, left) => {
+    await tellOfStorm()
+    await desk.do(renameStorm('The great storm'))
+    await desk.do(renameStorm('The black storm'))
+    await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+    await train.do((db) => tombstoneEntity(db, 'assets', 'event'))
+    await change(train, 'title', 'The lamp')
+    if (left.length > 0) cloud.backend.cloud.beginDataset(cloud.userId)
+    await sync(train, desk, train, desk)
+    for (const computer of [desk, train]) {
+      expect(chapter(computer)).toMatchObject({ title: 'The lamp' })
+      expect(storms(computer)).toEqual(left)
+    }
+    const find =
+      "SELECT payload_json ->> 'name' AS name FROM sync_recovery_entries WHERE entity_type = 'assets'"
+    expect(desk.all(find)).toEqual(left.length > 0 ? [] : [{ name: 'The black storm' }])
+  },
+)
 
 test('rows that come before their parents wait for them, whatever form their flags have', async () => {
   const late = new SyncedComputer(cloud)

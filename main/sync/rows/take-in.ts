@@ -30,6 +30,7 @@ import {
   recordEntityRestore,
   recordEntityUpdate,
 } from '../outbox/index.ts'
+import { askForCheck } from '../runs/daily-check.ts'
 import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
 import { keepUnsentFacts } from './keep-unsent.ts'
 import { firstOperationOf, queueWholeRow, readRowToSend } from './queue-row.ts'
@@ -70,7 +71,12 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   const { owner, generation, env } = receiver
   const known = readKnownCopy(connection, owner, table, localId)
   // It has come before, or something newer has.
-  if (theirs.version <= known.confirmedVersion) return false
+  if (theirs.version <= known.confirmedVersion) {
+    // Unless the cloud has lost that, and has the row again from somebody with an older version.
+    const isOlder = theirs.deleted || theirs.version < known.confirmedVersion
+    if (isOlder && !known.isDeleted) askForCheck(connection, owner, 'metadata')
+    return false
+  }
   const mine = readRowToSend(connection, table, localId)
   if (!mine && isGoneHere(connection, theirs)) return false
   // Nor what is in the trash.
@@ -94,9 +100,10 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (isOwn && theirs.version <= version) return false
 
   const queued = findNewestOperation(connection, table, localId)
-  // Whatever the cloud has never heard of is unsent, even while nothing is queued of it: a chapter that goes takes that along.
-  const isUnheard = known.confirmedVersion === 0 || (!queued && version > known.confirmedVersion)
-  const unsent = isUnheard ? firstOperationOf(mine) : queued
+  // A chapter that goes takes along what was still owed of its facts: plain changes, which go over no deletion.
+  const dropped = version > known.confirmedVersion ? 'update' : undefined
+  // Whatever a dataset has never heard of is unsent, even while nothing is queued of it.
+  const unsent = known.confirmedVersion === 0 ? firstOperationOf(mine) : (queued ?? dropped)
   if (theirs.permanentlyDeleted) {
     if (unsent === 'restore') bringNovelBack(connection, theirs, receiver)
     else {

@@ -1,4 +1,4 @@
-import { type Env, type LocalDatabase, statement } from '../../runtime/index.ts'
+import { type Connection, type Env, type LocalDatabase, statement } from '../../runtime/index.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 
 /** From one look at all that the cloud has to the next. */
@@ -10,7 +10,7 @@ interface CheckParts {
   env: Env
 }
 
-type Channel = 'media' | 'yjs'
+type Channel = 'media' | 'metadata' | 'yjs'
 
 /** Once a day, and whenever the author says "Try again". */
 export function isCheckDue({ db, session, env }: CheckParts, channel: Channel): boolean {
@@ -24,6 +24,14 @@ export function isCheckDue({ db, session, env }: CheckParts, channel: Channel): 
   ) as number | undefined
   // A clock that was wrong for a while must not put this off for as long.
   return Math.abs(env.now() - (checkedAt ?? 0)) >= CHECK_MS
+}
+
+/** The cloud has something other than what it was last known to have. */
+export function askForCheck(connection: Connection, owner: string, channel: Channel): void {
+  statement(connection, 'DELETE FROM sync_replica_scan_state WHERE owner_user_id = ? AND channel = ?').run(
+    owner,
+    channel,
+  )
 }
 
 export function noteCheck({ db, session, env }: CheckParts, channel: Channel): Promise<void> {
