@@ -171,7 +171,7 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
       return store(copyFor(context), header, (copy) =>
         baseCursor === 0n
           ? appendUpdate(copy, snapshot, now())
-          : replaceBeginning(copy, snapshot, Number(baseCursor), now()),
+          : replaceBeginning(copy, snapshot, Number(baseCursor)),
       )
     },
 

@@ -25,27 +25,24 @@ export interface StoredUpdate {
 export function appendUpdate(copy: Database, update: SentUpdate, now: number): number {
   return onceForKey(copy, update, '', () => {
     const cursor = nextCursor(copy)
-    storeUpdate(copy, update, { cursor, isCompacted: false, now })
+    storeUpdate(copy, update, { cursor, isCompacted: false, createdAt: now })
     return cursor
   })
 }
 
-/** Puts one update, the whole text, in the place of all up to `baseCursor`. */
-export function replaceBeginning(
-  copy: Database,
-  snapshot: SentUpdate,
-  baseCursor: number,
-  now: number,
-): number {
+/** Puts one update, the whole text, in the place of all up to `baseCursor`. It says nothing newer than the last of them. */
+export function replaceBeginning(copy: Database, snapshot: SentUpdate, baseCursor: number): number {
   return onceForKey(copy, snapshot, String(baseCursor), () => {
-    const { changes } = copy
-      .prepare('DELETE FROM updates WHERE chapter_id = ? AND cursor = ?')
-      .run(snapshot.chapterId, baseCursor)
-    if (changes === 0) throw new ConnectError('the stream has no update at the base cursor', Code.OutOfRange)
+    const createdAt = copy
+      .prepare('DELETE FROM updates WHERE chapter_id = ? AND cursor = ? RETURNING created_at')
+      .pluck()
+      .get(snapshot.chapterId, baseCursor) as number | undefined
+    if (createdAt === undefined)
+      throw new ConnectError('the stream has no update at the base cursor', Code.OutOfRange)
     copy
       .prepare('DELETE FROM updates WHERE chapter_id = ? AND cursor < ?')
       .run(snapshot.chapterId, baseCursor)
-    storeUpdate(copy, snapshot, { cursor: baseCursor, isCompacted: true, now })
+    storeUpdate(copy, snapshot, { cursor: baseCursor, isCompacted: true, createdAt })
     return baseCursor
   })
 }
@@ -53,14 +50,14 @@ export function replaceBeginning(
 function storeUpdate(
   copy: Database,
   { chapterId, deviceId, bytes }: SentUpdate,
-  { cursor, isCompacted, now }: { cursor: number; isCompacted: boolean; now: number },
+  { cursor, isCompacted, createdAt }: { cursor: number; isCompacted: boolean; createdAt: number },
 ): void {
   copy
     .prepare(
       `INSERT INTO updates (cursor, chapter_id, device_id, bytes, is_compacted, created_at)
        VALUES (?, ?, ?, ?, ?, ?)`,
     )
-    .run(cursor, chapterId, deviceId, Buffer.from(bytes), Number(isCompacted), now)
+    .run(cursor, chapterId, deviceId, Buffer.from(bytes), Number(isCompacted), createdAt)
 }
 
 /** A text that was deleted with its chapter or novel does not come back without them. */

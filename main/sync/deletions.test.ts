@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import * as Y from 'yjs'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import { bodyOf } from '../../shared/document/index.ts'
+import { Replica } from '../novel/documents/novel-on-disk.ts'
 import {
   captureVolumeRecovery,
   connectNovelPorts,
@@ -524,6 +525,30 @@ test.each(['its copy', 'the restored chapter'])(
   },
 )
 
+test('who has a restored chapter open sees what others had written in it, and it is none of their day', async () => {
+  await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
+  await train.syncTexts()
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  const [copy] = desk.db.read((db) => listChapterRecovery(db))
+  const restored = await desk.do((db) => restoreChapterRecovery(db, copy!.id).chapterId)
+  desk.restart()
+  const { live } = await desk.documents.acquire(restored, { kind: 'connection', token: 'editor' })
+  const editor = new Replica(live.encodeState())
+  vi.spyOn(desk.documents, 'broadcastDocEvent').mockImplementation((_, bytes) => editor.receive(bytes))
+  const day = async () => {
+    await desk.documents.flushAll()
+    return desk.all('SELECT sum(net_word_count) AS words FROM daily_word_goals')
+  }
+  await desk.documents.mutateChapter(restored, {
+    source: 'local',
+    clientUpdateId: 'typed',
+    updateBytes: editor.write('She stayed.'),
+  })
+  await sync(desk, desk)
+  expect(editor.text).toContain('Nobody had asked.')
+  expect(await day()).toEqual([{ words: 2 }])
+})
+
 test('a deleted chapter in which a newer program has written what cannot be read here holds up no other one', async () => {
   const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
   await sync(desk, train)
@@ -612,17 +637,25 @@ test('who brings novels back from the cloud keeps what lies in the trash here an
   expect(titles(train)).toEqual({ shelf: [], bin: ['Tides'] })
 })
 
-test('a novel stays in the trash for 30 days from when pages of it came from elsewhere', async () => {
-  const at = (days: number) => ({ ...systemEnv, now: () => Date.now() + days * DAY_MS })
-  await desk.do((db) => deleteProject(db, projectId))
-  await purgeExpiredNovels(desk.db, at(-29))
-  await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
-  await sync(desk, train, desk)
-  await purgeExpiredNovels(desk.db, at(2))
-  expect(titles(desk).bin).toEqual(['Tides'])
-  await purgeExpiredNovels(desk.db, at(31))
-  expect(titles(desk)).toEqual(NOTHING)
-})
+test.each(['a chapter', 'a new chapter'])(
+  'a novel stays in the trash for 30 days from when words in %s of it came from elsewhere',
+  async (place) => {
+    const at = (days: number) => ({ ...systemEnv, now: () => Date.now() + days * DAY_MS })
+    await desk.do((db) => deleteProject(db, projectId))
+    await purgeExpiredNovels(desk.db, at(-29))
+    desk.all('UPDATE chapter_yjs_sync_state SET last_pushed_at = 0, last_remote_edit_at = 0 RETURNING 1')
+    const id = place === 'a chapter' ? chapterId : await train.do((db) => createChapter(db, { projectId }).id)
+    await train.edit(id, (editor) => editor.write('Nobody had asked.'))
+    await sync(desk, train, desk)
+    // They were written long before, as all the rest was.
+    for (const table of ['projects', 'chapters'])
+      desk.all(`UPDATE ${table} SET created_at = 0, updated_at = 0 RETURNING 1`)
+    await purgeExpiredNovels(desk.db, at(2))
+    expect(titles(desk).bin).toEqual(['Tides'])
+    await purgeExpiredNovels(desk.db, at(31))
+    expect(titles(desk)).toEqual(NOTHING)
+  },
+)
 
 test('a clock that is 40 days ahead of the cloud empties no trash', async () => {
   let ahead = 0

@@ -250,6 +250,25 @@ test('text from elsewhere counts toward nobody’s day, and moves no revision th
   expect([await dayOf(desk), await dayOf(train)]).toEqual([7, 4])
 })
 
+test('text from elsewhere counts toward nobody’s day, whenever the program dies', async () => {
+  const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
+  const { chapterIds } = await writeNovel(desk, 'Tides')
+  await sync(desk)
+  await train.syncRows()
+  const copies: Buffer[] = []
+  train.onWrite(() => copies.push(train.copy()))
+  await train.syncTexts()
+  const days: number[] = []
+  for (const copy of copies) {
+    const again = SyncedComputer.fromCopy(cloud, copy)
+    await again.edit(chapterIds[0]!, (editor) => editor.write('One more line.'))
+    days.push(await dayOf(again))
+    again.documents.dispose()
+    again.db.close()
+  }
+  expect(new Set(days)).toEqual(new Set([3]))
+})
+
 test('what an author types counts toward their day while their own deletion brings words of others back', async () => {
   const [desk, train] = [new SyncedComputer(cloud), new SyncedComputer(cloud)]
   const { chapterIds } = await writeNovel(desk, 'Tides')

@@ -16,7 +16,7 @@ export {
   placeOfNumber,
   placeOf,
 } from './place.ts'
-export { getChapter, listChapters, readChapter, requireChapter } from './read-chapters.ts'
+export { getChapter, listChapters, listLatestChapters, readChapter, requireChapter } from './read-chapters.ts'
 export {
   invalidateChapterStorySync,
   listRecentUnsyncedChaptersBefore,

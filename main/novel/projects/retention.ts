@@ -44,15 +44,18 @@ export function noteNovelsInTrash(connection: Connection, env: Env = systemEnv):
   return sightings
 }
 
-/** When the novel was last written in. A clock that was wrong for a while may have seen it in the trash long before. */
+/**
+ * When the novel was last written in, or words of it last came from elsewhere: they may be old by then. A clock that was wrong
+ * for a while may have seen it in the trash long before.
+ */
 function findLastWriting(connection: Connection, projectId: string, now: number): number {
   return connection
     .prepare(
       `SELECT coalesce(max(moment), 0) FROM (
          SELECT max(created_at, updated_at) AS moment FROM projects WHERE id = @projectId
          UNION ALL SELECT updated_at FROM chapters WHERE project_id = @projectId
-         UNION ALL SELECT last_remote_edit_at FROM chapter_yjs_sync_state
-           WHERE chapter_id IN (SELECT id FROM chapters WHERE project_id = @projectId)
+         UNION ALL SELECT max(coalesce(last_remote_edit_at, 0), coalesce(last_pushed_at, 0))
+           FROM chapter_yjs_sync_state WHERE chapter_id IN (SELECT id FROM chapters WHERE project_id = @projectId)
        ) WHERE moment <= @now`,
     )
     .pluck()

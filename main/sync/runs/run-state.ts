@@ -18,6 +18,10 @@ export interface SyncScope {
 /** These stay as they are until the author does something about them. */
 const BY_HAND: readonly SyncFailureKind[] = ['invalid', 'payload-limit', 'permission', 'conflict', 'fence']
 
+/** A refusal is the session's trouble, which the run of all rows tells. No single chapter waits for its author because of it. */
+const waitsForAuthor = ({ channel }: SyncScope, failure: SyncFailureKind) =>
+  BY_HAND.includes(failure) && !(failure === 'permission' && channel === 'yjs')
+
 interface RunRow {
   attempt: number
   lastAttemptAt: number
@@ -55,12 +59,13 @@ export function syncRetryReady(connection: Connection, scope: SyncScope, now: nu
 
 export function recordSyncRunOutcome(
   connection: Connection,
-  { ownerUserId, channel, scopeId }: SyncScope,
+  scope: SyncScope,
   failure: SyncFailureKind | null,
   unresolvedCount: number,
   env: Pick<Env, 'now'> = systemEnv,
 ): void {
-  const before = readRun(connection, { ownerUserId, channel, scopeId })
+  const { ownerUserId, channel, scopeId } = scope
+  const before = readRun(connection, scope)
   const attempt = failure ? Math.min((before?.attempt ?? 0) + 1, MAX_ATTEMPTS) : 0
   const delay = Math.min(BACKOFF_MAX_MS, BACKOFF_BASE_MS * 2 ** attempt)
   const now = env.now()
@@ -78,7 +83,7 @@ export function recordSyncRunOutcome(
     now,
     failure ? (before?.lastSuccessAt ?? null) : now,
     failure,
-    failure && !BY_HAND.includes(failure) ? now + delay : null,
+    failure && !waitsForAuthor(scope, failure) ? now + delay : null,
     unresolvedCount,
   )
 }

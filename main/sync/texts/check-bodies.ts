@@ -17,7 +17,7 @@ export const isLossCheckDue = (sync: TextSync): boolean =>
  * Whether the cloud has cleaned up and it is still to be seen which chapters were deleted elsewhere: their texts are not lost,
  * and must not go there again.
  */
-const isCleanUpUnsettled = ({ db, session, fence }: TextSync): boolean =>
+export const isCleanUpUnsettled = ({ db, session, fence }: TextSync): boolean =>
   db.read(
     (connection) =>
       hasMetadataReconciliation(connection, session.userId) ||

@@ -1,6 +1,7 @@
 import { forgetCloudTexts, standsAlone, type UnsettledUpdate } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { StreamedUpdate } from '../cloud/text-calls.ts'
+import { isCleanUpUnsettled } from './check-bodies.ts'
 import { LONG_UPDATE_BYTES, PULL_PAGE_UPDATES } from './limits.ts'
 import type { TextSync } from './parts.ts'
 
@@ -12,8 +13,30 @@ export async function convergeChapter(sync: TextSync, chapterId: string, project
   await pullChapter(sync, chapterId, projectId)
   const owed = await sync.inTurn(() => sync.documents.readOwedToCloud(chapterId))
   if (owed.length === 0) return
-  for (const update of owed) await pushUpdate(sync, { chapterId, projectId, update })
+  const places = new Map<string, string>()
+  for (const update of owed) places.set(update.id, await pushUpdate(sync, { chapterId, projectId, update }))
   await pullChapter(sync, chapterId, projectId)
+  await noteLoss(sync, chapterId, places)
+}
+
+/**
+ * What was sent has come back by now, unless the cloud has lost it since. It still knows the names of those updates and would take
+ * none of them again, so the whole text goes there under a new one.
+ */
+async function noteLoss(
+  sync: TextSync,
+  chapterId: string,
+  places: ReadonlyMap<string, string>,
+): Promise<void> {
+  const { db, session } = sync
+  const missing = db.read((connection) => listUnsettledIds(connection, chapterId))
+  for (const cursor of missing.flatMap((id) => places.get(id) ?? [])) {
+    if (isCleanUpUnsettled(sync) || !(await isLost(sync, chapterId, cursor))) continue
+    return db.writeTransaction((connection) => {
+      session.assertCurrent()
+      forgetCloudTexts(connection, chapterId)
+    }, 'streamed')
+  }
 }
 
 export async function pullChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
@@ -37,10 +60,7 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
       continue
     }
     hasMore = page.hasMore
-    const times = page.updates.map(({ serverCreatedAt }) => serverCreatedAt)
-    const newestAt = times.length > 0 ? Math.max(...times) : null
-    const read = { updates: page.updates, cursor: page.cursor, hasMore, newestAt }
-    const isAnother = await inTurn(() => documents.takeInCloudPage(chapterId, read, mayWrite))
+    const isAnother = await inTurn(() => documents.takeInCloudPage(chapterId, page, mayWrite))
     if (isAnother) news.noteProse(projectId)
   }
 }
@@ -50,11 +70,20 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
  * what comes next is a whole text, and what was read last is no longer there, nor anything that stands for it.
  */
 async function hasBegunAnew(
-  { session, fence, deviceId }: TextSync,
+  sync: TextSync,
   chapterId: string,
   { cursor, next }: { cursor: string; next: StreamedUpdate | undefined },
 ): Promise<boolean> {
   if (cursor === '0' || !next || next.isCompacted || !standsAlone(next.bytes)) return false
+  return isLost(sync, chapterId, cursor)
+}
+
+/** Whether the cloud no longer has what stood at a cursor, nor anything that stands for it. */
+async function isLost(
+  { session, fence, deviceId }: TextSync,
+  chapterId: string,
+  cursor: string,
+): Promise<boolean> {
   const { updates } = await fence.call((carried) =>
     session.texts.pull(deviceId, chapterId, String(BigInt(cursor) - 1n), 1, carried),
   )
@@ -66,15 +95,22 @@ function readCursor(connection: Connection, chapterId: string): string {
   return (statement(connection, find).pluck().get(chapterId) as string | undefined) ?? '0'
 }
 
+const listUnsettledIds = (connection: Connection, chapterId: string) =>
+  statement(connection, 'SELECT id FROM chapter_unsettled_updates WHERE chapter_id = ?')
+    .pluck()
+    .all(chapterId) as string[]
+
+/** Answers where it stands in the stream. */
 async function pushUpdate(
   { session, fence, deviceId }: TextSync,
   { chapterId, projectId, update }: { chapterId: string; projectId: string; update: UnsettledUpdate },
-): Promise<void> {
+): Promise<string> {
   const { id: key, bytes, createdAt } = update
   const sent = { deviceId, chapterId, projectId, key, createdAt, bytes }
-  await fence.call((carried) =>
+  const { cursor } = await fence.call((carried) =>
     bytes.length > LONG_UPDATE_BYTES
       ? session.texts.pushSnapshot(sent, '0', carried)
       : session.texts.push(sent, carried),
   )
+  return cursor
 }

@@ -31,7 +31,7 @@ export async function readDeletedChapters(sync: TextSync): Promise<void> {
 }
 
 async function readToItsEnd(sync: TextSync, { chapterId, cursor }: TextToFree): Promise<void> {
-  const { db, documents, session, fence, deviceId, env } = sync
+  const { db, documents, session, fence, deviceId } = sync
   const page = await fence.call((carried) =>
     session.texts.pull(deviceId, chapterId, cursor, PULL_PAGE_UPDATES, carried),
   )
@@ -40,9 +40,7 @@ async function readToItsEnd(sync: TextSync, { chapterId, cursor }: TextToFree): 
   const home = db.read((connection) => presentChapterId(connection, chapterId))
   const isBack = db.read((connection) => listGivenChapters(connection, [home])).length > 0
   session.assertCurrent()
-  if (isBack)
-    for (const updateBytes of updates)
-      await documents.mutateChapter(home, { source: 'local', clientUpdateId: env.uuid(), updateBytes })
+  if (isBack) await documents.addWordsOfOthers(home, updates)
   await db.writeTransaction((connection) => {
     session.assertCurrent()
     fence.assertAt(page.fence)

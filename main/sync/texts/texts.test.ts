@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { Code, ConnectError } from '@connectrpc/connect'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
@@ -10,8 +11,9 @@ import {
   deleteChaptersInTransaction,
   exceedsJournalBounds,
   getChapterCollabRegistry,
+  listLatestChapters,
   novelSubsystem,
-  requireCloudTexts,
+  requireChapterDocumentService,
   updateChapter,
 } from '../../novel/index.ts'
 import { accountRuntime } from '../../runtime/index.ts'
@@ -51,6 +53,8 @@ async function sync(...computers: SyncedComputer[]): Promise<void> {
     await computer.syncTexts()
   }
 }
+
+const latest = (computer: SyncedComputer) => computer.db.read((db) => listLatestChapters(db, projectId, 9))
 
 /** The first one that says something. */
 const firstParagraph = ({ doc }: Replica) =>
@@ -133,9 +137,6 @@ test('words reach a chapter that is open on another computer within twenty secon
     openSession: () => here.session,
   })
   const shown = vi.fn()
-  const editor = new Replica(
-    (await desk.documents.acquire(chapterId, { kind: 'operation', token: 'copy' })).live.encodeState(),
-  )
   getChapterCollabRegistry().register(chapterId, {
     connectionToken: 'editor',
     windowId: 'window',
@@ -165,12 +166,8 @@ test('words reach a chapter that is open on another computer within twenty secon
   const toHere = await secondsUntil(() => shown.mock.calls.length > 0)
   const fromHere = await secondsUntil(async () => {
     // Whoever writes does not pause for it.
-    const typed = {
-      source: 'local' as const,
-      clientUpdateId: randomUUID(),
-      updateBytes: editor.type(' Lamp.'),
-    }
-    await requireCloudTexts().mutateChapter(chapterId, typed)
+    const typed = { writer: 'author', mode: 'append', text: 'Lamp.' } as const
+    await requireChapterDocumentService().applyProseEdit(chapterId, typed)
     await desk.syncTexts()
     return (await desk.read(chapterId)).includes('Lamp.')
   })
@@ -192,6 +189,16 @@ test('what others write in an open chapter is there although its own words are r
   expect(await desk.read(chapterId)).toContain('She stayed.')
   await train.syncTexts()
   expect(await train.read(chapterId)).not.toContain('Too long.')
+})
+
+test('a session that was refused for a moment keeps no chapter back for good', async () => {
+  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  const refusal = new ConnectError('refused', Code.PermissionDenied)
+  vi.spyOn(desk.session.texts, 'push').mockRejectedValueOnce(refusal)
+  await expect(desk.syncTexts()).rejects.toThrow('refused')
+  desk.all('UPDATE sync_run_state SET retry_at = 0 WHERE retry_at IS NOT NULL RETURNING 1')
+  await sync(desk, train)
+  expect(await train.read(chapterId)).toContain('She stayed.')
 })
 
 test('a chapter that lacks nothing any more is not said to have failed', async () => {
@@ -310,6 +317,23 @@ test('a text that the cloud has lost, and has again from who had less of it, get
     expect((await computer.read(chapterId)).trim()).toBe('The tide went out. She stayed. Alone.')
 })
 
+test('a text that the cloud loses before its sender has read it back goes there again', async () => {
+  const { cloud: switches } = cloud.backend
+  const id = await desk.do((db) => createChapter(db, { projectId }).id)
+  await desk.edit(id, (editor) => editor.write('She stayed.'))
+  await desk.syncRows()
+  switches.losesAnswer = (method) => method === 'PushChapterYjsUpdate'
+  onTestFinished(() => void (switches.losesAnswer = () => false))
+  await expect(desk.syncTexts()).rejects.toThrow()
+  switches.losesAnswer = () => false
+  switches.loseText(cloud.userId, id)
+  await desk.edit(id, (editor) => editor.type(' Alone.'))
+  desk.all('DELETE FROM sync_run_state RETURNING 1')
+  await sync(desk, desk, train)
+  expect(await train.read(id)).toContain('She stayed. Alone.')
+  expect(desk.all('SELECT 1 FROM chapter_unsettled_updates')).toEqual([])
+})
+
 test('a text of which the cloud has no more than its place goes there again, once', async () => {
   const { cloud: switches } = cloud.backend
   switches.loseBytes(cloud.userId, chapterId)
@@ -329,6 +353,24 @@ test('a text of which the cloud has no more than its place goes there again, onc
   desk.checkAllTexts()
   await sync(desk)
   expect(pulls()).toBe(before)
+})
+
+test('what was written last comes first, however late and in whatever order it was sent', async () => {
+  for (const word of ['Ebb.', 'Lamp.']) {
+    const id = await desk.do((db) => createChapter(db, { projectId }).id)
+    await desk.edit(id, (editor) => editor.write(word))
+  }
+  const before = latest(desk)
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  const late = new SyncedComputer(cloud)
+  await sync(desk, train, late, desk)
+  expect(latest(desk)).toEqual(before)
+  const order = before.map(({ id }) => id)
+  for (const computer of [train, late]) expect(latest(computer).map(({ id }) => id)).toEqual(order)
+
+  await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await sync(train, desk, late)
+  for (const computer of [desk, train, late]) expect(latest(computer)[0]!.id).toBe(chapterId)
 })
 
 test('words that a deletion takes along are back on the other computers, whether or not its own returns', async () => {
@@ -390,6 +432,7 @@ test('a long stream becomes one update, and whoever comes late reads the same', 
   await sync(late, train)
   const streams = 'SELECT synced_count_since_snapshot AS updates FROM chapter_yjs_sync_state'
   expect(late.all(streams)).toEqual([{ updates: 0 }])
+  expect(latest(late)).toMatchObject(latest(desk).map(({ id, writtenAt }) => ({ id, writtenAt })))
   for (const computer of [late, train])
     expect(await computer.read(chapterId)).toBe(await desk.read(chapterId))
 })

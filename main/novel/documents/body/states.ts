@@ -122,8 +122,8 @@ export function createLexicalContentFromPlainText(plainText: string): string {
   return JSON.stringify({ root: { children, ...common, type: 'root', version: 1 } })
 }
 
-export function projectYjsState(state: Uint8Array): ChapterProjection {
-  return readBody(bodyOf(documentOf(state)))
+export function projectYjsState(...updates: readonly Uint8Array[]): ChapterProjection {
+  return readBody(bodyOf(documentOf(...updates)))
 }
 
 export const calculateChapterWordCount = (plainText: string): number => localWordCount(plainText)

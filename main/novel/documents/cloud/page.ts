@@ -1,7 +1,7 @@
 import * as Y from 'yjs'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
 import { documentOf } from '../body/states.ts'
-import { noteInStream, type StreamGrowth } from '../journal/sync-state.ts'
+import { getSyncState, noteInStream, type StreamGrowth } from '../journal/sync-state.ts'
 import { type CloudUpdate, holds, mayTakeWords, takeInCloudUpdates } from './take-in.ts'
 import {
   dropSettledText,
@@ -18,8 +18,6 @@ export interface CloudPage {
   /** How far the stream has been read with it. */
   cursor: string
   hasMore: boolean
-  /** When the newest of the updates came; null without any. */
-  newestAt: number | null
 }
 
 export interface CloudChange {
@@ -37,6 +35,8 @@ export function takeInCloudPage(
   env: Env = systemEnv,
 ): CloudChange[] {
   const changes = readChanges(connection, chapterId, doc, page)
+  const isFirstLook = getSyncState(connection, chapterId).serverCursor === '0'
+  const newestAt = findLastWriting(page, changes, isFirstLook)
   statement(
     connection,
     `INSERT INTO chapter_yjs_sync_state (chapter_id, server_cursor, pull_pending, last_remote_edit_at, updated_at)
@@ -45,9 +45,25 @@ export function takeInCloudPage(
        server_cursor = excluded.server_cursor,
        pull_pending = excluded.pull_pending,
        last_remote_edit_at = coalesce(excluded.last_remote_edit_at, last_remote_edit_at)`,
-  ).run({ chapterId, cursor: page.cursor, hasMore: Number(page.hasMore), newestAt: page.newestAt })
+  ).run({ chapterId, cursor: page.cursor, hasMore: Number(page.hasMore), newestAt })
   if (page.updates.length > 0) noteInStream(connection, chapterId, growthOf(page.updates), env)
   return changes
+}
+
+/**
+ * When others last wrote, as far as a page tells; null when it brings nothing new, as one's own words do that come back. A stream
+ * begins with a whole text, which may be much older than the day on which it was sent.
+ */
+function findLastWriting(
+  { updates }: CloudPage,
+  changes: readonly CloudChange[],
+  isFirstLook: boolean,
+): number | null {
+  const last = updates.findLast(
+    ({ bytes, isCompacted }, index) =>
+      (index > 0 || isCompacted || !isFirstLook) && changes.some((change) => change.bytes === bytes),
+  )
+  return last?.serverCreatedAt ?? null
 }
 
 /** What stands in the stream behind its last snapshot, as far as a page tells. */

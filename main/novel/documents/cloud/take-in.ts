@@ -9,6 +9,8 @@ export interface CloudUpdate {
   bytes: Uint8Array
   /** Stands for all updates before it. */
   isCompacted: boolean
+  /** When the cloud got it, or the last of those that it stands for. */
+  serverCreatedAt: number
 }
 
 interface ChapterParts {

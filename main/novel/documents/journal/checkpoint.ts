@@ -1,7 +1,8 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 import { hashChapterContent } from '../../chapters/chapter-row.ts'
 import { sha256 } from '../body/bytes.ts'
-import { isLiveChapter } from './journal.ts'
+import { projectYjsState } from '../body/states.ts'
+import { isLiveChapter, listReplayJournal } from './journal.ts'
 import { storedRevision } from './revision.ts'
 import { upsertSyncState } from './sync-state.ts'
 
@@ -34,6 +35,23 @@ export function writeCheckpoint(
   }
   upsertSyncState(connection, chapterId, { checkpointSeq: targetSeq }, env)
   deleteFoldedPushed(connection, chapterId, targetSeq)
+}
+
+/**
+ * How many words the chapter has without what its author wrote since its text was stored; undefined when that text tells. What
+ * others write is stored as soon as it comes. Should the program have died before, it comes first in the journal.
+ */
+export function countWordsWithOthers(connection: Connection, chapterId: string): number | undefined {
+  const journal = listReplayJournal(connection, chapterId)
+  const theirs = journal.slice(0, journal.findLastIndex(({ origin }) => origin === 'remote') + 1)
+  if (theirs.length === 0) return undefined
+  const stored = statement(
+    connection,
+    'SELECT yjs_state FROM chapters WHERE id = ? AND length(yjs_state) > 0',
+  )
+    .pluck()
+    .all(chapterId) as Buffer[]
+  return projectYjsState(...stored, ...theirs.map(({ updateBytes }) => updateBytes)).wordCount
 }
 
 /**

@@ -1,5 +1,5 @@
 import { type LocalDatabase, noteChange, statement, warnErrorMetadata } from '../../../runtime/index.ts'
-import { writeCheckpoint } from '../journal/checkpoint.ts'
+import { countWordsWithOthers, writeCheckpoint } from '../journal/checkpoint.ts'
 import { getSyncState, listLaggingChapters } from '../journal/sync-state.ts'
 import { ChapterCheckpointScheduler, type CheckpointTags } from './checkpoint-scheduler.ts'
 import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
@@ -105,10 +105,11 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
       ).get(chapterId) as { projectId: string; wordCount: number | null } | undefined
       // A deleted chapter must not come back to life in half, nor its words be counted once more.
       if (!chapter) return
+      const withOthers = options.accounting ? countWordsWithOthers(connection, chapterId) : undefined
       if (body && yjsState) writeCheckpoint(connection, { chapterId, yjsState, ...body, targetSeq }, this.env)
       if (options.isNews) noteChange(connection, chapter.projectId, 'prose')
       if (!options.accounting) return
-      const gained = body ? body.wordCount - (chapter.wordCount ?? 0) : 0
+      const gained = body ? body.wordCount - (withOthers ?? chapter.wordCount ?? 0) : 0
       if (gained !== 0) this.#accounts.applyDailyWordDelta(connection, chapter.projectId, gained, this.env)
       if (options.editingSessionId !== undefined) {
         const { projectId } = chapter

@@ -51,8 +51,8 @@ export interface CloudTexts {
    * anything that was written here has not come back from there.
    */
   readSnapshot(chapterId: string): Promise<{ bytes: Uint8Array; cursor: string } | undefined>
-  /** Writes in a chapter as an editor does. */
-  mutateChapter(chapterId: string, mutation: ChapterMutation): Promise<unknown>
+  /** Writes in a restored chapter what others had written in the one that was deleted. To the cloud these are two. */
+  addWordsOfOthers(chapterId: string, updates: readonly Uint8Array[]): Promise<void>
 }
 
 export interface LiveChapterBody {

@@ -176,6 +176,23 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     )
   }
 
+  addWordsOfOthers(chapterId: string, updates: readonly Uint8Array[]): Promise<void> {
+    return this.withLease(chapterId, () =>
+      this.runOnQueue(chapterId, async (live) => {
+        if (this.isDirty(chapterId))
+          await this.storeNow(live, { ...this.pendingCheckpointTags(chapterId), accounting: true })
+        const mutations = updates.map((updateBytes): OwnMutation => ({
+          source: 'local',
+          isForEveryone: true,
+          clientUpdateId: this.env.uuid(),
+          updateBytes,
+        }))
+        await this.#commitAll(live, mutations)
+        await this.storeNow(this.liveDocument(chapterId) ?? live, { accounting: false })
+      }),
+    )
+  }
+
   #journalCloudPage(connection: Connection, live: LiveChapterDocument, page: CloudPage): JournaledMutation[] {
     const { chapterId } = live
     if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
