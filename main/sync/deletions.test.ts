@@ -549,6 +549,32 @@ test('who has a restored chapter open sees what others had written in it, and it
   expect(await day()).toEqual([{ words: 2 }])
 })
 
+test.each(['unsent', 'sent, and not read back,'])(
+  'words that are %s when their chapter is deleted outlive their paragraph, in its copy and where it lives on',
+  async (how) => {
+    const { cloud: switches } = cloud.backend
+    await train.edit(chapterId, (editor) => editor.remove(1))
+    await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+    if (how !== 'unsent') {
+      switches.losesAnswer = (method) => method.startsWith('Push')
+      onTestFinished(() => void (switches.losesAnswer = () => false))
+      await desk.syncTexts().catch(() => {})
+      switches.losesAnswer = () => false
+    }
+    for (const title of ['The lamp', 'The tide'])
+      await train.do((db) => updateChapter(db, { id: chapterId, title }))
+    await sync(train, train)
+
+    await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+    desk.restart()
+    await desk.syncTexts()
+    const kept = "SELECT trim(package_json ->> '$.chapter.plain_text', char(10, 32)) AS text"
+    expect(desk.all(`${kept} FROM chapter_recovery_packages`)).toEqual([{ text: 'She stayed.' }])
+    await sync(desk, train, desk)
+    for (const computer of [desk, train]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+  },
+)
+
 test('a deleted chapter in which a newer program has written what cannot be read here holds up no other one', async () => {
   const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
   await sync(desk, train)

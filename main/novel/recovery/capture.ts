@@ -2,9 +2,11 @@ import { mergeUpdates } from 'yjs'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   createLexicalContentFromPlainText,
+  type HalfReadStream,
   hasUnfoldedJournal,
   listReplayJournal,
   projectYjsState,
+  readToEnd,
   seedYjsStateFromContent,
   writeCheckpoint,
 } from '../documents/index.ts'
@@ -104,7 +106,7 @@ const isTextAwaited = (
 export function addToChapterRecovery(
   connection: Connection,
   chapterId: string,
-  updates: readonly Uint8Array[],
+  stream: HalfReadStream,
 ): void {
   const kept = connection
     .prepare(
@@ -113,7 +115,7 @@ export function addToChapterRecovery(
     )
     .get(chapterId) as { json: string; state: Buffer } | undefined
   if (!kept) return
-  const state = mergeUpdates([new Uint8Array(kept.state), ...updates])
+  const state = readToEnd(new Uint8Array(kept.state), stream)
   const { content, plainText, wordCount } = projectYjsState(state)
   const whole = JSON.parse(kept.json) as ChapterRecoveryPackage
   Object.assign(whole.chapter, { content, plain_text: plainText, word_count: wordCount })

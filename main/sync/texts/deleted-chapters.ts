@@ -1,6 +1,7 @@
 import { addToChapterRecovery, presentChapterId } from '../../novel/index.ts'
 import { warnErrorMetadata } from '../../runtime/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
+import type { StreamedUpdate } from '../cloud/text-calls.ts'
 import { listTextsToFree, noteTextRead, type TextToFree } from '../outbox/index.ts'
 import { isLineBroken } from '../runs/failures.ts'
 import { BODY_CHECK_CHAPTERS, PULL_PAGE_UPDATES } from './limits.ts'
@@ -31,21 +32,42 @@ export async function readDeletedChapters(sync: TextSync): Promise<void> {
 }
 
 async function readToItsEnd(sync: TextSync, { chapterId, cursor }: TextToFree): Promise<void> {
-  const { db, documents, session, fence, deviceId } = sync
-  const page = await fence.call((carried) =>
-    session.texts.pull(deviceId, chapterId, cursor, PULL_PAGE_UPDATES, carried),
-  )
-  const updates = page.updates.map(({ bytes }) => bytes)
+  const { db, documents, session, fence } = sync
+  const carried = fence.carry()
+  const stream = await readStream(sync, chapterId)
+  const isRead = (update: StreamedUpdate) => BigInt(update.cursor) <= BigInt(cursor)
+  const read = stream.filter(isRead)
+  const unread = stream.filter((update) => !isRead(update))
   // Its author may have taken it out of the trash since.
   const home = db.read((connection) => presentChapterId(connection, chapterId))
   const isBack = db.read((connection) => listGivenChapters(connection, [home])).length > 0
   session.assertCurrent()
-  if (isBack) await documents.addWordsOfOthers(home, updates)
+  if (isBack)
+    await documents.addWordsOfOthers(
+      home,
+      unread.map(({ bytes }) => bytes),
+    )
   await db.writeTransaction((connection) => {
     session.assertCurrent()
-    fence.assertAt(page.fence)
-    if (!isBack) addToChapterRecovery(connection, home, updates)
-    noteTextRead(connection, { chapterId, cursor: page.cursor })
+    fence.assertAt(carried)
+    if (!isBack) addToChapterRecovery(connection, home, { read, unread })
+    noteTextRead(connection, { chapterId, cursor: unread.at(-1)?.cursor ?? cursor })
   })
-  if (page.hasMore) await readToItsEnd(sync, { chapterId, cursor: page.cursor })
+}
+
+/** From its start: the text as the cloud had it, which tells whose words a deletion takes along, went with the chapter. */
+async function readStream(
+  { session, fence, deviceId }: TextSync,
+  chapterId: string,
+): Promise<StreamedUpdate[]> {
+  const updates: StreamedUpdate[] = []
+  for (let cursor = '0'; ;) {
+    const after = cursor
+    const page = await fence.call((carried) =>
+      session.texts.pull(deviceId, chapterId, after, PULL_PAGE_UPDATES, carried),
+    )
+    updates.push(...page.updates)
+    cursor = page.cursor
+    if (!page.hasMore) return updates
+  }
 }

@@ -306,16 +306,21 @@ test('words that two computers have stand there once when the cloud begins anew 
   for (const computer of all) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
 })
 
-test('a text that the cloud has lost, and has again from who had less of it, gets all its words', async () => {
-  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
-  await sync(desk)
-  cloud.backend.cloud.loseText(cloud.userId, chapterId)
-  await sync(train, desk)
-  await desk.edit(chapterId, (editor) => editor.type(' Alone.'))
-  await sync(desk, train, desk)
-  for (const computer of [desk, train])
-    expect((await computer.read(chapterId)).trim()).toBe('The tide went out. She stayed. Alone.')
-})
+test.each(['as it was sent', 'in one piece'])(
+  'a text that the cloud has lost, and has again from who had less of it, %s, gets all its words',
+  async (how) => {
+    await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+    await sync(desk)
+    cloud.backend.cloud.loseText(cloud.userId, chapterId)
+    await sync(train)
+    if (how === 'in one piece') await train.compactTexts()
+    await sync(desk)
+    await desk.edit(chapterId, (editor) => editor.type(' Alone.'))
+    await sync(desk, train, desk)
+    for (const computer of [desk, train])
+      expect((await computer.read(chapterId)).trim()).toBe('The tide went out. She stayed. Alone.')
+  },
+)
 
 test('a text that the cloud loses before its sender has read it back goes there again', async () => {
   const { cloud: switches } = cloud.backend

@@ -66,6 +66,21 @@ function findLastWriting(
   return last?.serverCreatedAt ?? null
 }
 
+/**
+ * Whether the cloud has lost some of what was read there. It has the text again from somebody who had less of it, and in one
+ * piece since: that stands for all before it, and lacks those words.
+ */
+export function hasLostWords(
+  connection: Connection,
+  chapterId: string,
+  doc: Y.Doc,
+  { updates: [next] }: CloudPage,
+): boolean {
+  if (!next?.isCompacted || getSyncState(connection, chapterId).serverCursor === '0') return false
+  const settled = readSettledText(connection, chapterId) ?? Y.encodeStateAsUpdate(doc)
+  return !holds(documentOf(next.bytes), settled)
+}
+
 /** What stands in the stream behind its last snapshot, as far as a page tells. */
 function growthOf(updates: readonly CloudUpdate[]): StreamGrowth {
   const snapshotAt = updates.findLastIndex(({ isCompacted }) => isCompacted)

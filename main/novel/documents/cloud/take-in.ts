@@ -1,6 +1,7 @@
 import * as Y from 'yjs'
 import { sha256 } from '../body/bytes.ts'
 import { appendParagraphs, applyProseDelta } from '../body/prose.ts'
+import { documentOf } from '../body/states.ts'
 import { unseenTexts } from '../live/homeless-text.ts'
 import type { UnsettledUpdate } from './unsettled.ts'
 
@@ -67,6 +68,21 @@ export function takeInCloudUpdates(
     changes: changes.map(({ bytes, isRescue }) => ({ bytes, isRescue: isRescue && !holds(settled, bytes) })),
     settledIds: unsettled.filter(({ bytes }) => holds(settled, bytes)).map(({ id }) => id),
   }
+}
+
+/** A chapter's stream in the cloud, as whoever deletes the chapter finds it. */
+export interface HalfReadStream {
+  /** What they had read. */
+  read: readonly CloudUpdate[]
+  unread: readonly CloudUpdate[]
+}
+
+/** What the text of a deleted chapter is with all that others have written in it, without losing words that only it has. */
+export function readToEnd(state: Uint8Array, { read, unread }: HalfReadStream): Uint8Array {
+  const doc = documentOf(state)
+  const settled = documentOf(...read.map(({ bytes }) => bytes))
+  takeInCloudUpdates({ doc, settled, unsettled: [] }, unread)
+  return Y.encodeStateAsUpdate(doc)
 }
 
 /**

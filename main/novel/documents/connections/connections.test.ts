@@ -1,5 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { $createLineBreakNode, $createParagraphNode, $createTextNode, $getRoot } from 'lexical'
+import { $createListItemNode, $createListNode, $isListNode } from '@lexical/list'
+import {
+  $createLineBreakNode,
+  $createParagraphNode,
+  $createTextNode,
+  $getRoot,
+  $isElementNode,
+} from 'lexical'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openHeadlessEditor } from '../../../../shared/document/headless-editor.ts'
@@ -168,3 +175,31 @@ test('words typed into a text that someone else deletes meanwhile are there when
   novel.restart()
   expect(openHeadlessEditor((await open('3')).stateUpdate).plainText()).toBe(expected)
 })
+
+test.each(['before', 'after'])(
+  'lines and list items that are written %s someone else deletes their blocks come back as lines',
+  async (when) => {
+    const author = await open('1')
+    const first = openHeadlessEditor(author.stateUpdate)
+    first.edit(() => {
+      const list = $createListNode('bullet').append($createListItemNode().append($createTextNode('Eggs')))
+      $getRoot()
+        .clear()
+        .append(list, $createParagraphNode().append($createTextNode('Dear')))
+    })
+    const base = Y.encodeStateAsUpdate(first.doc)
+    await author.save(base)
+    const [typing, deleting] = [openHeadlessEditor(base), openHeadlessEditor(base)]
+    typing.edit(() => {
+      const [list, letter] = $getRoot().getChildren()
+      if (!$isListNode(list) || !$isElementNode(letter)) throw new Error('The blocks are others.')
+      for (const item of ['Milk', 'Bread']) list.append($createListItemNode().append($createTextNode(item)))
+      for (const line of ['Anna', 'Bo']) letter.append($createLineBreakNode(), $createTextNode(line))
+    })
+    deleting.edit(() => void $getRoot().clear().append($createParagraphNode()))
+    const updates = [typing, deleting].map(({ doc }) => Y.encodeStateAsUpdate(doc))
+    for (const update of when === 'before' ? updates : updates.reverse()) await author.save(update)
+    const { plainText } = await novel.service.getLiveBody(chapterId)
+    expect(plainText.split(/\n+/).filter(Boolean).toSorted()).toEqual(['Anna', 'Bo', 'Bread', 'Milk'])
+  },
+)

@@ -30,9 +30,8 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
       const { id } = struct
       const isHomeless = isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC
       if (!isHomeless || !(struct instanceof Y.Item)) continue
-      const { content } = struct
-      if (content instanceof Y.ContentString) typed.push((typed.pop() ?? '') + content.str)
-      else if (content instanceof Y.ContentType && content.type instanceof Y.XmlText) typed.push('')
+      if (struct.content instanceof Y.ContentString) typed.push((typed.pop() ?? '') + struct.content.str)
+      else if (beginsLine(struct)) typed.push('')
     }
   }
   const text = [...lines, ...typed].filter(Boolean).join('\n')
@@ -42,6 +41,11 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
   // It names the words where they stood as deleted. Another device would bring them back once more.
   return Y.mergeUpdates([...complete, applyProseDelta(state, (body) => appendProse(body, text))])
 }
+
+/** Whether what follows in an update stands on another line: in a new block, or behind a line break. */
+const beginsLine = ({ content, parentSub }: Y.Item) =>
+  (content instanceof Y.ContentType && content.type instanceof Y.XmlText) ||
+  (parentSub === '__type' && content instanceof Y.ContentAny && content.arr[0] === 'linebreak')
 
 /** A look at the places that the updates name: done at every key, where a copy of the chapter is too much. */
 function mayLoseText(store: Store, updates: readonly Uint8Array[]): boolean {
@@ -96,7 +100,7 @@ export function unseenTexts(doc: Y.Doc, update: Uint8Array, counts: (id: Y.ID) =
     .filter(Boolean)
 }
 
-/** What stands in a block that is deleted, unknown to whoever deletes it. */
+/** What stands in a block that is deleted, unknown to whoever deletes it, line by line. */
 function unseenText(block: Y.XmlText, deletions: Deletions, counts = (_id: Y.ID) => true): string {
   let text = ''
   for (let item = block._start; item !== null; item = item.right) {
@@ -107,11 +111,14 @@ function unseenText(block: Y.XmlText, deletions: Deletions, counts = (_id: Y.ID)
         const character = Y.createID(id.client, id.clock + at)
         if (!Y.isDeleted(deletions, character) && counts(character)) text += content.str[at]
       }
-    } else if (content instanceof Y.ContentType && content.type instanceof Y.XmlText) {
-      if (!Y.isDeleted(deletions, id)) text += unseenText(content.type, deletions, counts)
+    } else if (content instanceof Y.ContentType) {
+      const { type } = content
+      if (type instanceof Y.Map && type.get('__type') === 'linebreak') text += '\n'
+      if (type instanceof Y.XmlText && !Y.isDeleted(deletions, id))
+        text += `\n${unseenText(type, deletions, counts)}\n`
     }
   }
-  return text
+  return text.split('\n').filter(Boolean).join('\n')
 }
 
 const isKnown = (store: Store, { client, clock }: Y.ID) => clock < Y.getState(store, client)

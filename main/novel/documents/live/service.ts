@@ -11,12 +11,13 @@ import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf, emptyChapterYjsState } from '../body/states.ts'
 import { awaitChapterTexts } from '../cloud/awaited.ts'
-import { type CloudPage, takeInCloudPage } from '../cloud/page.ts'
+import { type CloudPage, hasLostWords, takeInCloudPage } from '../cloud/page.ts'
 import { mayChange } from '../cloud/take-in.ts'
 import {
   beginInCloud,
   EMPTY_UPDATE,
   findSettledCursor,
+  forgetCloudTexts,
   keepSettledText,
   listUnsettled,
   mergeOwedUpdates,
@@ -197,6 +198,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     const { chapterId } = live
     if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
     const doc = journaledDocument(connection, live)
+    if (hasLostWords(connection, chapterId, doc, page)) forgetCloudTexts(connection, chapterId)
     beginInCloud(connection, chapterId, doc, this.env)
     const changes = takeInCloudPage(connection, chapterId, doc, page, this.env)
     const now = this.env.now()
