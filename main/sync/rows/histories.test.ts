@@ -47,6 +47,7 @@ const DEEDS = {
   delete: 8,
   restore: 8,
   purge: 5,
+  'purge during a push': 5,
   pull: 15,
   push: 15,
   'push unheard': 5,
@@ -149,6 +150,16 @@ class History {
       const inBin = entities.filter(({ isDeleted, table }) => isDeleted && table === 'projects')
       const found = inBin[row % inBin.length]
       if (found) await this.purge(computer, found.id)
+    } else if (does === 'purge during a push') {
+      const { rows } = computer.session
+      const push = rows.push.bind(rows)
+      rows.push = async (...sent) => {
+        const answer = await push(...sent)
+        await this.live({ does: 'purge', computer: index, row })
+        return answer
+      }
+      await this.live({ does: 'push', computer: index, row })
+      rows.push = push
     } else if (does === 'begin anew') cloud.backend.cloud.beginDataset(cloud.userId)
     else if (does === 'clean up') cloud.backend.cloud.cleanUp(cloud.userId)
     else if (does === 'sync') await computer.syncRows()
