@@ -12,6 +12,12 @@ export interface Env {
   sleep(ms: number): Promise<void>
 }
 
+/** For what happens together: all of it bears the same time. */
+export function atOneMoment(env: Env): Env {
+  const now = env.now()
+  return { ...env, now: () => now }
+}
+
 export const systemEnv: Env = {
   now: () => Date.now(),
   monotonic: () => performance.now(),

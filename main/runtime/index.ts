@@ -1,5 +1,5 @@
 // The core that every subject stands on: the account, its database, admission of work, and the way down.
-export { type Env, systemEnv } from './env.ts'
+export { atOneMoment, type Env, systemEnv } from './env.ts'
 export { accountRuntime, AccountRuntimeBoundary } from './account/account-runtime.ts'
 export { registerAccountCache, resetAccountCaches } from './account/account-caches.ts'
 export {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import { bodyOf } from '../../shared/document/index.ts'
@@ -22,15 +22,33 @@ import {
   restoreChapterRecovery,
   restoreProject,
   updateChapter,
+  updateProjectMetadata,
   updateProjectOpenState,
 } from '../novel/index.ts'
-import { systemEnv } from '../runtime/index.ts'
+import { type Connection, systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
+import { createAgentSkill, deleteAgentSkill, updateAgentSkill } from '../skills/index.ts'
+import {
+  createAsset,
+  createPlotline,
+  deleteAsset,
+  deletePlotline,
+  findPlotline,
+  linkPlotlineAsset,
+  openPlotlinePromise,
+  recordPlotlineEffect,
+  recordStateDelta,
+  retractStateDelta,
+  setEffectPayoffs,
+  updateAsset,
+  updatePlotline,
+} from '../story/index.ts'
 import { readAccountSyncState } from './cloud/dataset.ts'
 import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
 import {
   getOrCreateDeviceId,
   listLateCloudDeletions,
+  METADATA_ENTITY_REGISTRY,
   recordEntityCreate,
   recordEntityUpdate,
 } from './outbox/index.ts'
@@ -129,6 +147,127 @@ test('a novel that is deleted for good goes everywhere, but not the hero that an
       ),
     ).toEqual([{ id: 'anna', home: other, voice: 'Dry.' }])
   }
+})
+
+/** A hero with all that a story may say of one, a plotline and a skill. */
+function fillNovel(db: Connection) {
+  const { id: bo } = createAsset(db, { projectId, name: 'Bo', type: 'character' })
+  const { id: anna } = createAsset(db, {
+    projectId,
+    name: 'Anna',
+    type: 'character',
+    typedDetail: { type: 'character', detail: { taboos: 'Never swears.' } },
+    initialRelations: [{ targetAssetId: bo, relationType: 'sister' }],
+  })
+  const state = { assetId: anna, facet: 'place', action: 'set', value: 'At sea' } as const
+  const { id: stateId } = recordStateDelta(db, projectId, state)
+  const { id: plotlineId } = createPlotline(db, { projectId, name: 'The lamp' })
+  const effect = { plotlineId, sourceChapterId: chapterId, meaning: 'It goes out.' }
+  const { id: openedEffectId } = recordPlotlineEffect(db, projectId, effect)
+  const promise = { plotlineId, openedEffectId, description: 'Who lit it?' }
+  const { id: promiseId } = openPlotlinePromise(db, projectId, promise)
+  setEffectPayoffs(db, projectId, openedEffectId, [promiseId])
+  linkPlotlineAsset(db, plotlineId, anna)
+  const { id: skillId } = createAgentSkill(db, {
+    name: 'letters',
+    description: 'How letters are written.',
+    bodyMarkdown: 'First the hand.',
+    targetAgents: ['writing'],
+    references: [{ name: 'ink', description: 'More.', bodyMarkdown: 'Blue.' }],
+  })
+  return { anna, stateId, plotlineId, skillId }
+}
+type Filled = ReturnType<typeof fillNovel>
+
+/** Of every table the rows that are not deleted, and what the story's present says. */
+const living = (computer: SyncedComputer) => ({
+  ...Object.fromEntries(
+    Object.values(METADATA_ENTITY_REGISTRY).map(({ table, pkColumns }) => {
+      const keys = pkColumns.join(', ')
+      return [table, computer.all(`SELECT ${keys} FROM ${table} WHERE deleted_at IS NULL ORDER BY ${keys}`)]
+    }),
+  ),
+  payoffs: computer.all('SELECT paid_off_effect_id FROM plotline_promises'),
+  states: computer.all('SELECT asset_id, value FROM asset_state_current'),
+  relations: computer.all('SELECT source_asset_id, target_asset_id FROM asset_relation_current'),
+  references: computer.all('SELECT name FROM agent_skill_references ORDER BY name'),
+})
+
+const DELETED_AND_EDITED = {
+  asset: {
+    remove: (db, { anna }) => deleteAsset(db, anna),
+    edit: (db, { anna }, name) => updateAsset(db, { id: anna, name }),
+  },
+  novel: {
+    remove: (db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: true }),
+    edit: (db, _filled, title) => updateProjectMetadata(db, { id: projectId, title }),
+  },
+  plotline: {
+    remove: (db, { plotlineId: id }) => deletePlotline(db, id, findPlotline(db, id)!.version),
+    edit: (db, { plotlineId: id }, name) =>
+      updatePlotline(db, { id, name, expectedVersion: findPlotline(db, id)!.version }),
+  },
+  skill: {
+    remove: (db, { skillId }) => deleteAgentSkill(db, skillId),
+    edit: (db, { skillId: id }, bodyMarkdown) => updateAgentSkill(db, { id, bodyMarkdown }),
+  },
+} satisfies Record<
+  string,
+  {
+    remove(db: Connection, filled: Filled): unknown
+    edit(db: Connection, filled: Filled, text: string): unknown
+  }
+>
+
+describe.each(Object.entries(DELETED_AND_EDITED))('a deleted %s', (_name, { remove, edit }) => {
+  test.each([
+    ['once', ['New']],
+    ['twice', ['New', 'Newer']],
+  ])('that was changed %s elsewhere comes back with all that went along', async (_times, texts) => {
+    const filled = await desk.do(fillNovel)
+    await sync(desk, train)
+    const before = living(desk)
+    for (const text of texts) await train.do((db) => edit(db, filled, text))
+    await desk.do((db) => remove(db, filled))
+    expect(living(desk)).not.toEqual(before)
+    await sync(train, desk, train, desk)
+    for (const computer of [desk, train]) {
+      expect(living(computer)).toEqual(before)
+      expect(computer.all('SELECT 1 FROM sync_operations')).toEqual([])
+      expect(computer.db.read((db) => listSyncRecovery(db))).toEqual([])
+    }
+  })
+})
+
+test('what the cloud has deleted comes back with what it hung on, even if its answer was lost', async () => {
+  const { cloud: switches } = cloud.backend
+  const filled = await desk.do(fillNovel)
+  await sync(desk, train)
+  const before = living(desk)
+  for (const name of ['Ann', 'Annie']) await train.do((db) => updateAsset(db, { id: filled.anna, name }))
+  await sync(train)
+  await desk.do((db) => deleteAsset(db, filled.anna))
+  const pushing = await openRowSync(desk.session, desk)
+  switches.losesAnswer = (method) => method === 'PushMetadataOperations'
+  await expect(flushMetadataOperations(pushing, createSyncWorkBudget())).rejects.toThrow()
+  switches.losesAnswer = () => false
+  await sync(train)
+  expect(living(train)).not.toEqual(before)
+  await sync(desk, train)
+  for (const computer of [desk, train]) expect(living(computer)).toEqual(before)
+})
+
+test('what was deleted by itself elsewhere does not come back with what it hung on', async () => {
+  const { anna, stateId } = await desk.do(fillNovel)
+  await sync(desk, train)
+  await train.do((db) => {
+    for (const name of ['Ann', 'Annie']) updateAsset(db, { id: anna, name })
+    retractStateDelta(db, projectId, stateId)
+  })
+  const wanted = living(train)
+  await desk.do((db) => deleteAsset(db, anna))
+  await sync(train, desk, train)
+  for (const computer of [desk, train]) expect(living(computer)).toEqual(wanted)
 })
 
 test('pages that were written meanwhile on a computer that was away are in its trash', async () => {

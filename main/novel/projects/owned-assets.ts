@@ -1,6 +1,5 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { entityIdOf, type EntityTable, recordRaisedVersion } from '../../sync/outbox/index.ts'
-import { novelPorts } from '../ports.ts'
 
 /** The story assets that belong to this novel and are used by no other. */
 export function listOwnedProjectAssetIds(connection: Connection, projectId: string): string[] {
@@ -56,37 +55,4 @@ export function deleteProjectOwnedAssets(
   for (const [table, rows] of deleted) {
     for (const row of rows) recordRaisedVersion(connection, table, entityIdOf(table, row), 'delete', env)
   }
-}
-
-/** Brings back what `deleteProjectOwnedAssets` deleted: it bears the time at which the novel went. */
-export function reviveProjectOwnedAssets(
-  connection: Connection,
-  projectId: string,
-  deletedAt: number,
-  env: Env = systemEnv,
-): void {
-  const scope = { projectId, deletedAt, now: env.now() }
-  const ownAssets = `
-    SELECT id FROM assets WHERE project_id = @projectId
-    UNION SELECT asset_id FROM project_assets WHERE project_id = @projectId AND link_type = 'owned'`
-  const isOwn = (column: string) => `${column} IN (${ownAssets})`
-  const conditions = {
-    assets: isOwn('id'),
-    project_assets: isOwn('asset_id'),
-    asset_relation_changes: `project_id = @projectId OR ${isOwn('source_asset_id')} OR ${isOwn('target_asset_id')}`,
-    asset_mentions: `project_id = @projectId OR ${isOwn('asset_id')}`,
-  } satisfies Partial<Record<EntityTable, string>>
-  let hasRevived = false
-  for (const [table, condition] of Object.entries(conditions) as [EntityTable, string][]) {
-    const revived = connection
-      .prepare(
-        `UPDATE ${table} SET deleted_at = NULL, version = version + 1
-           ${table === 'asset_mentions' ? '' : ', updated_at = @now'}
-         WHERE deleted_at = @deletedAt AND (${condition}) RETURNING *`,
-      )
-      .all(scope) as Record<string, unknown>[]
-    for (const row of revived) recordRaisedVersion(connection, table, entityIdOf(table, row), 'restore', env)
-    hasRevived ||= revived.length > 0
-  }
-  if (hasRevived) novelPorts.rebuildStoryProjections(connection, projectId)
 }

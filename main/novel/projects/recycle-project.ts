@@ -1,8 +1,9 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
-import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { recordRaisedVersion, reviveTakenAlong } from '../../sync/outbox/index.ts'
 import { requireProjectId } from '../given-values.ts'
+import { novelPorts } from '../ports.ts'
 import { callOffPurge } from '../purge/unfinished-purges.ts'
-import { deleteProjectOwnedAssets, reviveProjectOwnedAssets } from './owned-assets.ts'
+import { deleteProjectOwnedAssets } from './owned-assets.ts'
 import { isLiveProject } from './read-projects.ts'
 
 /**
@@ -49,7 +50,9 @@ export function restoreProject(connection: Connection, givenId: string, env: Env
       )
       .run(env.now(), id)
     recordRaisedVersion(connection, 'projects', id, 'restore', env)
-    reviveProjectOwnedAssets(connection, id, stored.deleted_at!, env)
+    const deletion = { table: 'projects' as const, id, deletedAt: stored.deleted_at! }
+    const revived = reviveTakenAlong(connection, deletion, () => 'restore', env)
+    if (revived.length > 0) novelPorts.rebuildStoryProjections(connection, id)
     // Its conversations may have been ended for a deletion that failed.
     callOffPurge(connection, id)
     return { ok: true }

@@ -1,4 +1,4 @@
-import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { atOneMoment, type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   computeSyncContentHash,
   type EntityPayload,
@@ -11,8 +11,8 @@ import {
 import { listReferenceRows, type ReferenceRow } from '../store/references.ts'
 
 // An author's own skills have copies that travel to their other devices: one row for the skill and one for each of its
-// references. Whether a skill is on, and what the marketplace says of it, stays on the device. A deleted copy never lives
-// again: who wants the skill back makes a new one.
+// references. Whether a skill is on, and what the marketplace says of it, stays on the device. A deleted copy lives
+// again only if another device has written on in it: who wants the skill back makes a new one.
 
 export const SKILL_COPIES = 'user_skill_contents'
 export const REFERENCE_COPIES = 'user_skill_reference_contents'
@@ -79,7 +79,12 @@ const liveReferenceCopies = (connection: Connection, skillId: string): string[] 
     .all(skillId) as string[]
 
 /** A skill that has no copies yet gets some first: other devices may know it from an earlier version. */
-export function tombstoneUserSkillContent(connection: Connection, id: string, env: Env = systemEnv): void {
+export function tombstoneUserSkillContent(
+  connection: Connection,
+  id: string,
+  givenEnv: Env = systemEnv,
+): void {
+  const env = atOneMoment(givenEnv)
   recordUserSkillContent(connection, id, env)
   for (const copyId of liveReferenceCopies(connection, id))
     tombstoneEntity(connection, REFERENCE_COPIES, copyId, env)

@@ -1,4 +1,11 @@
-import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
+import {
+  atOneMoment,
+  type Connection,
+  type Env,
+  runInTransaction,
+  statement,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { type EntityTable, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { rebuildRelationProjection, rebuildStateProjection } from '../ledger/index.ts'
 import { leaveAllProjects } from './memberships.ts'
@@ -8,8 +15,13 @@ import { DETAIL_TABLES } from './typed-details.ts'
  * Deletes the asset with all that only speaks of it. What others say stays: plotlines, memories and the order of
  * events may still name it. Nothing happens when it is gone already.
  */
-export function deleteAsset(connection: Connection, givenId: string, env: Env = systemEnv): { ok: true } {
+export function deleteAsset(
+  connection: Connection,
+  givenId: string,
+  givenEnv: Env = systemEnv,
+): { ok: true } {
   const id = givenId.trim()
+  const env = atOneMoment(givenEnv)
   runInTransaction(connection, () => {
     if (!statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL').get(id)) return
     const remove = <Row extends { entityId: string }>(

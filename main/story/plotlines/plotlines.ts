@@ -7,7 +7,14 @@ import type {
 } from '../../../shared/story/index.ts'
 import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
-import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
+import {
+  atOneMoment,
+  type Connection,
+  type Env,
+  runInTransaction,
+  statement,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
 import { parseTags, toTagsJson } from '../tags.ts'
@@ -131,8 +138,9 @@ export function deletePlotline(
   connection: Connection,
   plotlineId: string,
   expectedVersion: number,
-  env: Env = systemEnv,
+  givenEnv: Env = systemEnv,
 ): PlotlineDeleteResult {
+  const env = atOneMoment(givenEnv)
   return runInTransaction(connection, () => {
     const stored = findPlotline(connection, plotlineId)
     if (!stored) return { status: 'applied' }
@@ -142,11 +150,12 @@ export function deletePlotline(
       statement(connection, `SELECT id FROM ${view} WHERE plotline_id = ? AND deleted_at IS NULL`)
         .all(id)
         .map((row) => (row as { id: string }).id)
-    for (const effect of idsIn('visible_plotline_effects')) {
-      retractPlotlineEffect(connection, projectId, effect, env)
-    }
+    // First, so that each still says what paid it off, should the line come back.
     for (const promise of idsIn('visible_plotline_promises')) {
       retractPlotlinePromise(connection, projectId, promise, env)
+    }
+    for (const effect of idsIn('visible_plotline_effects')) {
+      retractPlotlineEffect(connection, projectId, effect, env)
     }
     unlinkAllAssets(connection, id, env)
     tombstoneEntity(connection, 'plotlines', id, env)

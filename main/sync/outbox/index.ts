@@ -89,6 +89,7 @@ export {
   tombstoneEntity,
 } from './recorders.ts'
 export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
+export { reviveTakenAlong, type TakenAlong } from './taken-along.ts'
 export {
   beginMediaDeletion,
   completeMediaDeletion,

@@ -11,7 +11,7 @@ import {
 import { openConflict } from './conflicts.ts'
 import type { RowSync } from './parts.ts'
 import { readRowToSend } from './queue-row.ts'
-import { keepForRecovery } from './recovery.ts'
+import { forgetStandingWords, keepForRecovery } from './recovery.ts'
 import { type RemoteRow, replaceRow } from './take-in.ts'
 import { hasSameWords, wordsDigest } from './words.ts'
 
@@ -59,6 +59,7 @@ export async function meetConflict(sync: RowSync, operation: SyncOperation): Pro
       return
     }
     replaceRow(connection, theirs, mine, env)
+    forgetStandingWords(connection, table, localId)
     news.note(theirs)
   })
 }

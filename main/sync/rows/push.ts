@@ -214,7 +214,8 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
     )
   })
   for (const outcome of REFUSALS) await retire(sync, withOutcome(outcome), outcome)
-  for (const { operation } of conflicting) await meetConflict(sync, operation)
+  // Children first: one that came back with its parent would seem to disagree with what others have written in it.
+  for (const { operation } of conflicting.toReversed()) await meetConflict(sync, operation)
   return { accepted: accepted.length, owesPull: skipped.length + conflicting.length > 0 }
 }
 

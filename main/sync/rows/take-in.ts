@@ -2,6 +2,7 @@ import {
   captureChapterRecovery,
   forgetCloudTexts,
   hasChapterRecovery,
+  novelPorts,
   purgeChapterYjsLocal,
   retractChapterOwnedGraph,
   reviveChapter,
@@ -20,6 +21,7 @@ import {
   forgetCloudDeletion,
   forgetEntityOperations,
   forgetKnownRowsOf,
+  getVaultOwner,
   keyConditionOf,
   keyValuesOf,
   type KnownCopy,
@@ -29,6 +31,8 @@ import {
   recordEntityConfirmation,
   recordEntityRestore,
   recordEntityUpdate,
+  reviveTakenAlong,
+  type TakenAlong,
 } from '../outbox/index.ts'
 import { askForCheck } from '../runs/daily-check.ts'
 import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
@@ -192,7 +196,10 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   if (isChapterGoing && !captureChapterRecovery(connection, localId, 'remote-delete', env))
     keepUnsentFacts(connection, localId, env)
   writeRow(connection, theirs, false, env)
-  if (!theirs.deleted && mine.deleted_at !== null) callOffDeletion(connection, theirs, env)
+  if (!theirs.deleted && mine.deleted_at !== null) {
+    callOffDeletion(connection, theirs, env)
+    takeBackTakenAlong(connection, theirs, mine, env)
+  }
   if (table === 'projects') markGone(connection, localId, false)
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
@@ -217,6 +224,42 @@ function callOffDeletion(
   const chapter = { chapterId: localId, projectId: payload.project_id as string }
   reviveChapter(connection, chapter, env)
   signalChapterTombstone({ ...chapter, isRevived: true })
+}
+
+/**
+ * What this computer deleted together with the row is wanted, too. What another one did, that one takes back. The cloud may have
+ * heard of it if it was sent, or is on its way with the row's own deletion, which then met another row of its version.
+ */
+function takeBackTakenAlong(
+  connection: Connection,
+  { entityType: table, localId: id, version }: RemoteRow,
+  mine: EntityPayload,
+  env: Env,
+): void {
+  const owner = getVaultOwner(connection) ?? ''
+  const isOnItsWay = version === mine.version
+  const operationFor = ({ table, id, row }: TakenAlong) => {
+    const known = readKnownCopy(connection, owner, table, id)
+    const wasSent = known.attemptedVersion === row.version
+    if (known.isDeleted && !wasSent) return undefined
+    return wasSent || isOnItsWay ? 'restore' : 'update'
+  }
+  const revived = reviveTakenAlong(
+    connection,
+    { table, id, deletedAt: mine.deleted_at as number },
+    operationFor,
+    env,
+  )
+  if (table === 'user_skill_contents') projectUserSkillContent(connection, table, id)
+  const of = (wanted: EntityTable) => revived.filter(({ table }) => table === wanted).map(({ row }) => row)
+  const relationRefs = of('asset_relation_changes').map((row) => row.relation_ref as string)
+  const states = of('asset_state_deltas').map((row) => ({
+    assetId: row.asset_id as string,
+    facet: row.facet as string,
+  }))
+  for (const projectId of new Set(revived.map(({ row }) => row.project_id)))
+    if (typeof projectId === 'string')
+      novelPorts.rebuildStoryProjections(connection, projectId, { relationRefs, states })
 }
 
 function removeChapterBody(connection: Connection, chapterId: string, projectId: string, env: Env): void {
