@@ -31,7 +31,9 @@ async function noteLoss(
   const { db, session } = sync
   const missing = db.read((connection) => listUnsettledIds(connection, chapterId))
   for (const cursor of missing.flatMap((id) => places.get(id) ?? [])) {
-    if (isCleanUpUnsettled(sync) || !(await isLost(sync, chapterId, cursor))) continue
+    if (isCleanUpUnsettled(sync)) return
+    // With a text that stands for all before it they would have come back, too.
+    if ((await readFrom(sync, chapterId, cursor))?.cursor === cursor) continue
     return db.writeTransaction((connection) => {
       session.assertCurrent()
       forgetCloudTexts(connection, chapterId)
@@ -75,19 +77,20 @@ async function hasBegunAnew(
   { cursor, next }: { cursor: string; next: StreamedUpdate | undefined },
 ): Promise<boolean> {
   if (cursor === '0' || !next || next.isCompacted || !standsAlone(next.bytes)) return false
-  return isLost(sync, chapterId, cursor)
+  const found = await readFrom(sync, chapterId, cursor)
+  return found?.cursor !== cursor && !found?.isCompacted
 }
 
-/** Whether the cloud no longer has what stood at a cursor, nor anything that stands for it. */
-async function isLost(
+/** What the cloud has at a cursor, or next behind it. */
+async function readFrom(
   { session, fence, deviceId }: TextSync,
   chapterId: string,
   cursor: string,
-): Promise<boolean> {
+): Promise<StreamedUpdate | undefined> {
   const { updates } = await fence.call((carried) =>
     session.texts.pull(deviceId, chapterId, String(BigInt(cursor) - 1n), 1, carried),
   )
-  return !updates.some((update) => update.cursor === cursor || update.isCompacted)
+  return updates[0]
 }
 
 function readCursor(connection: Connection, chapterId: string): string {

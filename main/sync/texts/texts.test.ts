@@ -339,6 +339,21 @@ test('a text that the cloud loses before its sender has read it back goes there 
   expect(desk.all('SELECT 1 FROM chapter_unsettled_updates')).toEqual([])
 })
 
+test('words that the cloud loses before their sender has read them back go there again, though the rest is in one piece', async () => {
+  const { cloud: switches } = cloud.backend
+  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  switches.losesAnswer = (method) => method === 'PushChapterYjsUpdate'
+  onTestFinished(() => void (switches.losesAnswer = () => false))
+  await expect(desk.syncTexts()).rejects.toThrow()
+  switches.losesAnswer = () => false
+  switches.loseText(cloud.userId, chapterId)
+  await sync(train)
+  await train.compactTexts()
+  desk.all('DELETE FROM sync_run_state RETURNING 1')
+  await sync(desk, desk, train)
+  expect(await train.read(chapterId)).toContain('The tide went out. She stayed.')
+})
+
 test('a text of which the cloud has no more than its place goes there again, once', async () => {
   const { cloud: switches } = cloud.backend
   switches.loseBytes(cloud.userId, chapterId)
