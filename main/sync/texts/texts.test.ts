@@ -354,6 +354,21 @@ test('words that the cloud loses before their sender has read them back go there
   expect(await train.read(chapterId)).toContain('The tide went out. She stayed.')
 })
 
+test('words that a deletion has taken along unseen come back although the cloud loses the text before it hears of that', async () => {
+  const { cloud: switches } = cloud.backend
+  await train.edit(chapterId, (editor) => editor.remove(firstParagraph(editor)))
+  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await sync(desk)
+  switches.isOut = (method) => method.startsWith('Push')
+  onTestFinished(() => void (switches.isOut = () => false))
+  await train.syncTexts().catch(() => {})
+  switches.isOut = () => false
+  train.all('DELETE FROM sync_run_state RETURNING 1')
+  switches.loseText(cloud.userId, chapterId)
+  await sync(desk, train, desk, train, desk)
+  for (const computer of [desk, train]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})
+
 test('a text of which the cloud has no more than its place goes there again, once', async () => {
   const { cloud: switches } = cloud.backend
   switches.loseBytes(cloud.userId, chapterId)

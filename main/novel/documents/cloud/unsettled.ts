@@ -139,10 +139,30 @@ export function findSettledCursor(connection: Connection, chapterId: string): st
   return serverCursor === '0' || hasUnsettled(connection, chapterId) ? undefined : serverCursor
 }
 
-/** The cloud has lost a chapter, or all of them. What it held is new to it again, with everything else. */
-export function forgetCloudTexts(connection: Connection, chapterId: string | null): void {
-  for (const table of ['chapter_unsettled_updates', 'chapter_cloud_texts'])
-    connection.prepare(`DELETE FROM ${table} WHERE chapter_id = ? OR ? IS NULL`).run(chapterId, chapterId)
+/**
+ * The cloud has lost a chapter, or all of them. What it held is new to it again, with everything else. Where anything is
+ * unsettled, the text as the cloud had it goes first: in one piece with a deletion, it would take along what others had written.
+ */
+export function forgetCloudTexts(
+  connection: Connection,
+  chapterId: string | null,
+  env: Env = systemEnv,
+): void {
+  const texts = connection
+    .prepare(
+      'SELECT chapter_id AS id, yjs_state AS state FROM chapter_cloud_texts WHERE chapter_id = ? OR ? IS NULL',
+    )
+    .all(chapterId, chapterId) as { id: string; state: Buffer }[]
+  const unsettled = new Map(texts.map(({ id }) => [id, listUnsettled(connection, id)]))
+  connection
+    .prepare('DELETE FROM chapter_unsettled_updates WHERE chapter_id = ? OR ? IS NULL')
+    .run(chapterId, chapterId)
+  for (const { id, state } of texts) {
+    const before = { bytes: bytesToU8(state), createdAt: env.now() }
+    for (const update of [before, ...unsettled.get(id)!])
+      if (!isEmpty(update.bytes)) addUnsettled(connection, id, { ...update, id: env.uuid() })
+    writeSettledText(connection, id, EMPTY_UPDATE)
+  }
   connection
     .prepare(
       `UPDATE chapter_yjs_sync_state SET

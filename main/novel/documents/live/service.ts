@@ -198,7 +198,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     const { chapterId } = live
     if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
     const doc = journaledDocument(connection, live)
-    if (hasLostWords(connection, chapterId, doc, page)) forgetCloudTexts(connection, chapterId)
+    if (hasLostWords(connection, chapterId, doc, page)) forgetCloudTexts(connection, chapterId, this.env)
     beginInCloud(connection, chapterId, doc, this.env)
     const changes = takeInCloudPage(connection, chapterId, doc, page, this.env)
     const now = this.env.now()
