@@ -54,7 +54,7 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
       // A chapter beside this one may have found another dataset, and this page is of the last.
       fence.assertAt(page.fence)
     }
-    if (await hasBegunAnew(sync, chapterId, { cursor, next: page.updates[0] })) {
+    if (await hasBegunAnew(sync, chapterId, { cursor, updates: page.updates })) {
       await db.writeTransaction((connection) => {
         mayWrite()
         forgetCloudTexts(connection, chapterId)
@@ -68,15 +68,16 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
 }
 
 /**
- * Whether the cloud has lost what was read of a stream, and has the text again from somebody who may have had less of it. Then
- * what comes next is a whole text, and what was read last is no longer there, nor anything that stands for it.
+ * Whether the cloud has lost what was read of a stream, and has the text again from somebody who may have had less of it. Then a
+ * whole text comes, and what was read last is no longer there, nor anything that stands for it.
  */
 async function hasBegunAnew(
   sync: TextSync,
   chapterId: string,
-  { cursor, next }: { cursor: string; next: StreamedUpdate | undefined },
+  { cursor, updates }: { cursor: string; updates: readonly StreamedUpdate[] },
 ): Promise<boolean> {
-  if (cursor === '0' || !next || next.isCompacted || !standsAlone(next.bytes)) return false
+  if (cursor === '0' || updates[0]?.isCompacted || !updates.some(({ bytes }) => standsAlone(bytes)))
+    return false
   const found = await readFrom(sync, chapterId, cursor)
   return found?.cursor !== cursor && !found?.isCompacted
 }

@@ -29,11 +29,12 @@ const OWES = `(
   )
 )`
 
-/** One that has failed waits for its time, or for the author. */
+/** One that has failed waits for its time, or for the author. One that was refused waited for them in earlier versions. */
 const MAY_RUN = `NOT EXISTS (
   SELECT 1 FROM sync_run_state AS run
   WHERE run.owner_user_id = @owner AND run.channel = 'yjs' AND run.scope_id = chapters.id
-    AND run.failure_code IS NOT NULL AND (run.retry_at IS NULL OR run.retry_at > @now)
+    AND run.failure_code IS NOT NULL
+    AND (run.retry_at > @now OR (run.retry_at IS NULL AND run.failure_code <> 'permission'))
 )`
 
 /** Those of a novel in the bin, too: it may be restored on another computer. */
