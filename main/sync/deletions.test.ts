@@ -564,6 +564,21 @@ test('after the cloud has cleaned up, a computer that was away gives up what was
   expect(replaced).toContain('Unread')
 })
 
+test('words of others in a paragraph that was deleted here before its chapter are in its copy and where it lives on', async () => {
+  await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  for (const title of ['The lamp', 'The tide'])
+    await train.do((db) => updateChapter(db, { id: chapterId, title }))
+  await sync(train, train)
+  await desk.edit(chapterId, (editor) => editor.remove(1))
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  desk.restart()
+  await desk.syncTexts()
+  const kept = "SELECT trim(package_json ->> '$.chapter.plain_text', char(10, 32)) AS text"
+  expect(desk.all(`${kept} FROM chapter_recovery_packages`)).toEqual([{ text: 'She stayed.' }])
+  await sync(desk, train, desk)
+  for (const computer of [desk, train]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})
+
 test('after a clean-up the text of a chapter that was deleted elsewhere does not go to the cloud again', async () => {
   const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
   await desk.edit(other, (editor) => editor.write('Nobody had asked.'))

@@ -41,7 +41,7 @@ interface TakenIn {
  */
 export function takeInCloudUpdates(
   { doc, settled, unsettled }: ChapterParts,
-  updates: readonly CloudUpdate[],
+  updates: readonly Pick<CloudUpdate, 'bytes'>[],
 ): TakenIn {
   const changes: TakenIn['changes'] = []
   const change = (bytes: Uint8Array, isRescue: boolean) => {
@@ -81,7 +81,8 @@ export interface HalfReadStream {
 export function readToEnd(state: Uint8Array, { read, unread }: HalfReadStream): Uint8Array {
   const doc = documentOf(state)
   const settled = documentOf(...read.map(({ bytes }) => bytes))
-  takeInCloudUpdates({ doc, settled, unsettled: [] }, unread)
+  // What was deleted here comes last, as if it had been sent: it may have taken along what others had written.
+  takeInCloudUpdates({ doc, settled, unsettled: [] }, [...unread, { bytes: state }])
   return Y.encodeStateAsUpdate(doc)
 }
 
