@@ -579,6 +579,40 @@ test('words of others in a paragraph that was deleted here before its chapter ar
   for (const computer of [desk, train]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
 })
 
+test('what was written elsewhere in a row that was deleted along comes back as it was written', async () => {
+  const { anna } = await desk.do(fillNovel)
+  await sync(desk, train)
+  const taboos = 'Never lies.'
+  const typedDetail = { type: 'character', detail: { taboos } } as const
+  await train.do((db) => updateAsset(db, { id: anna, name: 'Ann', typedDetail }))
+  await desk.do((db) => deleteAsset(db, anna))
+  await sync(train)
+  // Its deletions have yet to go.
+  await pullRows(await openRowSync(desk.session, desk), createSyncWorkBudget())
+  await train.do((db) => updateAsset(db, { id: anna, name: 'Annie' }))
+  await sync(train, desk, train)
+  for (const computer of [desk, train])
+    expect(computer.all('SELECT taboos FROM asset_character_details WHERE deleted_at IS NULL')).toEqual([
+      { taboos },
+    ])
+})
+
+test('what is deleted again before it has come back everywhere still comes back whole', async () => {
+  const { anna } = await desk.do(fillNovel)
+  await sync(desk, train)
+  const before = living(desk)
+  await train.do((db) => updateAsset(db, { id: anna, name: 'Ann' }))
+  await sync(train)
+  await desk.do((db) => deleteAsset(db, anna))
+  const syncing = await openRowSync(desk.session, desk)
+  await pullRows(syncing, createSyncWorkBudget())
+  await flushMetadataOperations(syncing, createSyncWorkBudget())
+  await desk.do((db) => deleteAsset(db, anna))
+  for (const name of ['Annie', 'Anne']) await train.do((db) => updateAsset(db, { id: anna, name }))
+  await sync(train, desk, train)
+  for (const computer of [desk, train]) expect(living(computer)).toEqual(before)
+})
+
 test('after a clean-up the text of a chapter that was deleted elsewhere does not go to the cloud again', async () => {
   const other = await desk.do((db) => createChapter(db, { projectId, title: 'Two' }).id)
   await desk.edit(other, (editor) => editor.write('Nobody had asked.'))

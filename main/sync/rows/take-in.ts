@@ -240,9 +240,12 @@ function takeBackTakenAlong(
   const isOnItsWay = version === mine.version
   const operationFor = ({ table, id, row }: TakenAlong) => {
     const known = readKnownCopy(connection, owner, table, id)
+    // Somebody has changed it, too: its own deletion loses in turn, and brings what they wrote.
+    if (!known.isDeleted && known.confirmedVersion === row.version) return undefined
     const wasSent = known.attemptedVersion === row.version
-    if (known.isDeleted && !wasSent) return undefined
-    return wasSent || isOnItsWay ? 'restore' : 'update'
+    const isOwn = wasSent || findNewestOperation(connection, table, id) === 'delete'
+    if (known.isDeleted && !isOwn) return undefined
+    return isOnItsWay || wasSent || known.isDeleted ? 'restore' : 'update'
   }
   const revived = reviveTakenAlong(
     connection,
