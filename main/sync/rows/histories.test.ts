@@ -7,9 +7,13 @@ import {
   createChapter,
   createProject,
   deleteChaptersInTransaction,
+  deleteProject,
+  listDeletedProjects,
   purgeProject,
+  restoreProject,
 } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { deleteAsset } from '../../story/index.ts'
 import { listSyncConflicts, readSyncConflict, resolveSyncConflict } from '../conflicts/conflicts.ts'
 import {
   type EntityTable,
@@ -79,9 +83,6 @@ const TABLES = {
 } as const
 /** What a chapter tells of the story, and so goes with it. */
 const TOLD: readonly string[] = ['assets', 'asset_state_deltas']
-const TOLD_BY = `
-  SELECT name FROM assets JOIN asset_event_details ON asset_id = id WHERE source_chapter_id = @id
-  UNION ALL SELECT value FROM asset_state_deltas WHERE source_chapter_id = @id`
 type Table = keyof typeof TABLES
 interface Entity {
   table: Table
@@ -227,28 +228,39 @@ class History {
       `INSERT INTO asset_state_deltas (
          id, project_id, asset_id, facet, action, value, source_chapter_id, created_at, updated_at
        ) SELECT ?, project_id, id, 'place', 'set', ?, source_chapter_id, 1, 1
-         FROM assets JOIN asset_event_details ON asset_id = id WHERE id = ?`,
+         FROM assets LEFT JOIN asset_event_details ON asset_id = id WHERE id = ?`,
     ).run(fact, this.newText(), id)
     recordEntityCreate(db, 'asset_state_deltas', fact)
   }
 
-  change(computer: SyncedComputer, { table, id, text }: Entity, does: 'write' | 'delete' | 'restore') {
-    return computer.do((db) => {
-      if (does !== 'restore') this.unwanted.add(text)
-      if (does === 'delete') {
-        if (table !== 'chapters') tombstoneEntity(db, table, id)
-        else {
-          for (const told of db.prepare(TOLD_BY).pluck().all({ id }) as string[]) this.unwanted.add(told)
-          deleteChaptersInTransaction(db, [id])
-        }
+  async change(computer: SyncedComputer, { table, id, text }: Entity, does: 'write' | 'delete' | 'restore') {
+    if (does === 'delete') {
+      const before = listEntities(computer)
+      await computer.do((db) => this.delete(db, table, id))
+      // Also what has gone along.
+      const living = new Set(listEntities(computer).flatMap((row) => (row.isDeleted ? [] : row.text)))
+      for (const row of before) if (!row.isDeleted && !living.has(row.text)) this.unwanted.add(row.text)
+      return
+    }
+    await computer.do((db) => {
+      if (does === 'restore' && table === 'projects') {
+        if (listDeletedProjects(db).some((project) => project.id === id)) restoreProject(db, id)
         return
       }
+      if (does === 'write') this.unwanted.add(text)
       const column = TABLES[table]
       const next = does === 'write' ? this.newText() : text
       db.prepare(`UPDATE ${table} SET ${column} = ?, deleted_at = NULL WHERE id = ?`).run(next, id)
       if (does === 'write') recordEntityUpdate(db, table, id)
       else recordEntityRestore(db, table, id)
     })
+  }
+
+  delete(db: Connection, table: Table, id: string): void {
+    if (table === 'projects') deleteProject(db, { id, deleteAssociatedAssets: true })
+    else if (table === 'chapters') deleteChaptersInTransaction(db, [id])
+    else if (table === 'assets') deleteAsset(db, id)
+    else tombstoneEntity(db, table, id)
   }
 
   /** Its author has all of the novel before their eyes, as it is here. */
