@@ -53,11 +53,15 @@ export function restoreProject(connection: Connection, givenId: string, env: Env
     recordRaisedVersion(connection, 'projects', id, 'restore', env)
     const deletion = { table: 'projects' as const, id, deletedAt: stored.deleted_at! }
     const revived = reviveTakenAlong(connection, deletion, () => 'restore', env)
-    // Other computers may have deleted a chapter since, and with it what it told.
-    const dead = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NOT NULL')
-    for (const chapterId of dead.pluck().all(id) as string[])
-      retractChapterOwnedGraph(connection, chapterId, env)
-    if (revived.length > 0) novelPorts.rebuildStoryProjections(connection, id)
+    if (revived.length > 0) {
+      // Other computers may have deleted a chapter since, and with it what it told.
+      const dead = connection.prepare(
+        'SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NOT NULL',
+      )
+      for (const chapterId of dead.pluck().all(id) as string[])
+        retractChapterOwnedGraph(connection, chapterId, env)
+      novelPorts.rebuildStoryProjections(connection, id)
+    }
     // Its conversations may have been ended for a deletion that failed.
     callOffPurge(connection, id)
     return { ok: true }
