@@ -2,7 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import type { MarketplaceSkillDetail, SkillDraft } from '../../shared/skills/index.ts'
 import { createProject } from '../novel/index.ts'
 import { type Connection, createEmptyAccountDatabase } from '../runtime/index.ts'
-import { type EntityPayload, snapshotEntityPayload } from '../sync/outbox/index.ts'
+import { patchAppPreferences } from '../shell/index.ts'
+import { bindVaultOwner, type EntityPayload, snapshotEntityPayload } from '../sync/outbox/index.ts'
 import {
   activateSkillForProject,
   createAgentSkill,
@@ -180,6 +181,54 @@ test('a skill reaches another device whole, switched off, in whatever order its 
   send(other, copies)
   expect(listAgentSkills(other)).toEqual([])
   expect(() => createAgentSkill(db, LETTERS, { id })).toThrow('copied to a new skill')
+})
+
+describe('a skill whose next version has arrived only in part', () => {
+  let id: string
+  let other: Connection
+  const partOf = (name: string) =>
+    db.prepare('SELECT id FROM user_skill_reference_contents WHERE name = ?').pluck().get(name) as string
+  beforeEach(() => {
+    ;({ id } = createAgentSkill(db, { ...LETTERS, references: [reference('ink')] }))
+    other = createEmptyAccountDatabase()
+    bindVaultOwner(other, 'mei')
+    patchAppPreferences(other, { cloudSyncEnabled: true })
+    send(other, [
+      ['skill', id],
+      ['reference', partOf('ink')],
+    ])
+  })
+
+  test('can be switched on, but gets no other texts before the rest has come', () => {
+    const references = [reference('ink'), reference('wax')]
+    updateAgentSkill(db, { id, bodyMarkdown: 'First the seal.', references })
+    send(other, [['skill', id]])
+    updateAgentSkill(other, { id, enabled: true })
+    const write = () => updateAgentSkill(other, { id, description: 'For letters.' })
+    expect(write).toThrow(expect.objectContaining({ code: 'CONFLICT' }))
+    const copies = [db, other].map((each) => snapshotEntityPayload(each, 'user_skill_contents', id))
+    expect(copies[1]).toEqual(copies[0])
+    send(other, [['reference', partOf('wax')]])
+    const whole = { enabled: true, bodyMarkdown: 'First the seal.', references }
+    expect(getAgentSkillById(other, id)).toMatchObject(whole)
+    expect(write()).toMatchObject(whole)
+  })
+
+  test('loses no reference but those that were removed here', () => {
+    updateAgentSkill(db, { id, references: [reference('ink'), reference('wax')] })
+    send(other, [['reference', partOf('wax')]])
+    updateAgentSkill(other, { id, references: [] })
+    const living = other.prepare('SELECT name FROM user_skill_reference_contents WHERE deleted_at IS NULL')
+    expect(living.pluck().all()).toEqual(['wax'])
+  })
+
+  test('can be switched and deleted while it still names a reference that is gone', () => {
+    updateAgentSkill(db, { id, references: [] })
+    send(other, [['reference', partOf('ink')]])
+    expect(updateAgentSkill(other, { id, enabled: true }).enabled).toBe(true)
+    deleteAgentSkill(other, id)
+    expect(listAgentSkills(other)).toEqual([])
+  })
 })
 
 test('saving the same texts again sends nothing', () => {

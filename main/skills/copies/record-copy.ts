@@ -51,7 +51,10 @@ export function recordCopy(connection: Connection, table: CopyTable, payload: En
 const hashOfReference = (row: ReferenceRow): string =>
   computeSyncContentHash(REFERENCE_COPIES, row as unknown as EntityPayload)
 
-/** Brings the copies of an author's skill up to date. For any other skill it does nothing. */
+/**
+ * Brings the copies of an author's skill up to date. For any other skill it does nothing. Copies of references that the skill
+ * does not have stay: another device may have added them, and the skill that names them is still on its way.
+ */
 export function recordUserSkillContent(connection: Connection, id: string, env: Env = systemEnv): void {
   const skill = statement(connection, "SELECT * FROM agent_skills WHERE id = ? AND source = 'user'").get(id)
   if (!skill) return
@@ -68,9 +71,6 @@ export function recordUserSkillContent(connection: Connection, id: string, env: 
     env,
   )
   for (const row of references) recordCopy(connection, REFERENCE_COPIES, row as unknown as EntityPayload, env)
-  const kept = new Set(references.map((row) => row.id))
-  for (const copyId of liveReferenceCopies(connection, id))
-    if (!kept.has(copyId)) tombstoneEntity(connection, REFERENCE_COPIES, copyId, env)
 }
 
 const liveReferenceCopies = (connection: Connection, skillId: string): string[] =>
@@ -85,7 +85,7 @@ export function tombstoneUserSkillContent(
   givenEnv: Env = systemEnv,
 ): void {
   const env = atOneMoment(givenEnv)
-  recordUserSkillContent(connection, id, env)
+  if (!findLiveCopy(connection, SKILL_COPIES, id)) recordUserSkillContent(connection, id, env)
   for (const copyId of liveReferenceCopies(connection, id))
     tombstoneEntity(connection, REFERENCE_COPIES, copyId, env)
   tombstoneEntity(connection, SKILL_COPIES, id, env)

@@ -165,7 +165,8 @@ function detachMarketplaceSkill(connection: Connection, row: SkillRow, env: Env)
     enforceSingleEnabledPerName(connection, id, arrived.name)
   }
   moveBindings(connection, listingId, id, env)
-  finish(connection, id, env)
+  // What has arrived has its copies, which may be newer.
+  if (!arrived) finish(connection, id, env)
   return id
 }
 

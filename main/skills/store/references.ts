@@ -61,14 +61,14 @@ export const getSkillReference = (
 
 /**
  * Writes the whole set. A reference keeps its id as long as it keeps its name: other devices know it by that. Its text is
- * one for all languages, since an author writes no second one.
+ * one for all languages, since an author writes no second one. Answers the ids of those that are gone.
  */
 export function replaceSkillReferences(
   connection: Connection,
   skillId: string,
   references: readonly SkillReferenceText[],
   env: Env = systemEnv,
-): void {
+): string[] {
   const given = checkSkillReferences(references)
   const known = new Map(listReferenceRows(connection, skillId).map(({ name, id }) => [name, id]))
   deleteSkillReferences(connection, skillId)
@@ -78,7 +78,9 @@ export function replaceSkillReferences(
       `INSERT INTO agent_skill_references (id, skill_id, name, description, body_markdown, position)
        VALUES (?, ?, ?, ?, ?, ?)`,
     ).run(known.get(name) ?? env.uuid(), skillId, name, description, bodyMarkdown, position)
+    known.delete(name)
   }
+  return [...known.values()]
 }
 
 /** The whole set as it is stored. */

@@ -15,9 +15,11 @@ import {
   statement,
   systemEnv,
 } from '../../runtime/index.ts'
+import { tombstoneEntity } from '../../sync/outbox/index.ts'
 import { clearResolvedSkillCache } from '../bindings/bindings.ts'
 import { assertSkillL1BudgetForAuthorUi, candidateLineChars } from '../bindings/budget.ts'
-import { recordUserSkillContent, tombstoneUserSkillContent } from '../copies/record-copy.ts'
+import { recordUserSkillContent, REFERENCE_COPIES, tombstoneUserSkillContent } from '../copies/record-copy.ts'
+import { getUserSkillSyncStatus } from '../copies/sync-status.ts'
 import {
   assertNameSlotNotLockedByProtected,
   assertSkillCapacity,
@@ -110,7 +112,14 @@ export function updateAgentSkill(
       change.description !== undefined || change.bodyMarkdown !== undefined || references !== undefined
     assertAllowed(row, change, hasNewTexts)
     const stored = getAgentSkillById(connection, id, locale)!
-    if (change.textHash !== undefined && change.textHash !== stored.textHash)
+    const travels =
+      hasNewTexts ||
+      targetAgents !== undefined ||
+      change.displayName !== undefined ||
+      change.containsUserProse !== undefined
+    // Of what another computer wrote only a part is here, and nobody has seen it: this would go over it.
+    const isArriving = travels && getUserSkillSyncStatus(connection, id) === 'waiting'
+    if (isArriving || (change.textHash !== undefined && change.textHash !== stored.textHash))
       throw refuse('CONFLICT', '这个技能在别处改过了。', 'text_changed', { skill: stored })
 
     const description = requireSkillDescription(change.description ?? stored.description)
@@ -148,9 +157,13 @@ export function updateAgentSkill(
     }
     if (enabled) enforceSingleEnabledPerName(connection, id, row.name)
     // Without new ones, those that the author has seen.
-    if (hasNewTexts) replaceSkillReferences(connection, id, references ?? stored.references, env)
+    const removed = hasNewTexts
+      ? replaceSkillReferences(connection, id, references ?? stored.references, env)
+      : []
     if (targetAgents) clearResolvedSkillCache(connection, id)
-    return finish(connection, id, env, locale)
+    if (travels) recordUserSkillContent(connection, id, env)
+    for (const copyId of removed) tombstoneEntity(connection, REFERENCE_COPIES, copyId, env)
+    return announce(connection, id, locale)
   })
 }
 
@@ -206,13 +219,12 @@ function assertRoom(
     assertSkillL1BudgetForAuthorUi(connection, { agent, candidateChars, excludeSkillId: skill.id })
 }
 
-export function finish(
-  connection: Connection,
-  id: string,
-  env: Env,
-  locale?: SkillChange['locale'],
-): SkillDetail {
+export function finish(connection: Connection, id: string, env: Env): SkillDetail {
   recordUserSkillContent(connection, id, env)
+  return announce(connection, id)
+}
+
+function announce(connection: Connection, id: string, locale?: SkillChange['locale']): SkillDetail {
   noteChange(connection, null, 'skills')
   const skill = getAgentSkillById(connection, id, locale)
   if (!skill) throw new AppIpcError('NOT_FOUND', 'Skill not found.')

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
 import { captureChapterRecovery, captureRecoveryGraph, hasUnsentText } from '../../novel/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   entityIdOf,
   type EntityPayload,
@@ -11,6 +11,7 @@ import {
   listOwedRowsOf,
   readKnownCopy,
   snapshotEntityPayload,
+  tombstoneEntity,
 } from '../outbox/index.ts'
 import { keepForRecovery, keepLostRow } from './recovery.ts'
 import { wordsDigest } from './words.ts'
@@ -51,12 +52,32 @@ export function keepUnsentFacts(connection: Connection, chapterId: string, env: 
   if (owner === null) return
   const facts = captureRecoveryGraph(connection, chapterId)
   for (const table of Object.keys(facts) as (keyof typeof facts)[])
-    for (const fact of facts[table]) {
-      const localId = entityIdOf(table, fact)
-      const isOwed = findNewestOperation(connection, table, localId) !== undefined
-      const payload = isOwed && readUnseen(connection, owner, table, localId)
-      if (payload) keepForRecovery(connection, { owner, table, localId, payload }, env)
-    }
+    for (const fact of facts[table])
+      keepOwedWords(connection, { owner, table, localId: entityIdOf(table, fact) }, env)
+}
+
+/** A skill was deleted elsewhere. Nobody there knew of the references that were added here, and so nobody else deletes them. */
+export function letNewReferencesGo(connection: Connection, skillId: string, env: Env): void {
+  const owner = getVaultOwner(connection)
+  if (owner === null) return
+  const table = 'user_skill_reference_contents'
+  const ids = statement(connection, `SELECT id FROM ${table} WHERE skill_id = ? AND deleted_at IS NULL`)
+  for (const localId of ids.pluck().all(skillId) as string[])
+    if (keepOwedWords(connection, { owner, table, localId }, env))
+      tombstoneEntity(connection, table, localId, env)
+}
+
+/** Answers whether the cloud is still owed words of this row. */
+function keepOwedWords(
+  connection: Connection,
+  { owner, table, localId }: { owner: string; table: EntityTable; localId: string },
+  env: Env,
+): boolean {
+  const isOwed = findNewestOperation(connection, table, localId) !== undefined
+  const payload = isOwed && readUnseen(connection, owner, table, localId)
+  if (!payload) return false
+  keepForRecovery(connection, { owner, table, localId, payload }, env)
+  return true
 }
 
 /** Where its author wanted to go on: that note never leaves this computer. */

@@ -36,7 +36,7 @@ import {
 } from '../outbox/index.ts'
 import { askForCheck } from '../runs/daily-check.ts'
 import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
-import { keepUnsentFacts } from './keep-unsent.ts'
+import { keepUnsentFacts, letNewReferencesGo } from './keep-unsent.ts'
 import { firstOperationOf, queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
 import { followWords, hasSameWords, joinRows, sentWordsOf, wordsDigest } from './words.ts'
@@ -192,9 +192,11 @@ function keepAsking(
 /** Puts the cloud's row in the place of the one here, whatever is still owed of that one. */
 export function replaceRow(connection: Connection, theirs: RemoteRow, mine: EntityPayload, env: Env): void {
   const { entityType: table, localId } = theirs
-  const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
+  const isGoing = theirs.deleted && mine.deleted_at === null
+  const isChapterGoing = table === 'chapters' && isGoing
   if (isChapterGoing && !captureChapterRecovery(connection, localId, 'remote-delete', env))
     keepUnsentFacts(connection, localId, env)
+  if (table === 'user_skill_contents' && isGoing) letNewReferencesGo(connection, localId, env)
   writeRow(connection, theirs, false, env)
   if (!theirs.deleted && mine.deleted_at !== null) {
     callOffDeletion(connection, theirs, env)

@@ -32,6 +32,7 @@ import {
   parseSkillText,
   serializeSkillText,
 } from './package-text.ts'
+import { hasSeenReference, noteWrittenReferences } from './skill-documents.ts'
 import { isOwnSkill, skillAgentOf } from './visible-skills.ts'
 
 const reference = z.strictObject({
@@ -106,6 +107,16 @@ export const manageSkill = (scope: ToolScope) =>
       if (!isOwnSkill(skill))
         throw new DocumentError('READ_ONLY', 'Only skills that the author has written can be changed.')
       if (references) assertReferences(skill.bodyMarkdown, references)
+      const unread = skill.references.filter((known) => {
+        const given = references?.find(({ name }) => name === known.name)
+        const isChanged = given && serializeSkillText(given) !== serializeSkillText(known)
+        return isChanged && !hasSeenReference(connection, scope, id, known)
+      })
+      if (!isDeletion && unread.length > 0)
+        throw new DocumentError(
+          'READ_REQUIRED',
+          `You would write over references that you have not read as they are now: ${unread.map(({ name }) => name).join(', ')}. Read them to their end, then send the complete set again.`,
+        )
       const novels = isDeletion ? listNovelsWithSkill(connection, id) : []
       const kept = new Set(references?.map(({ name }) => name))
       const things: ChangedThing[] = [
@@ -134,7 +145,7 @@ export const manageSkill = (scope: ToolScope) =>
       }
       return { action, projectId: null, basis, id, novels, references, change }
     },
-    write(connection, intent) {
+    write(connection, intent, call) {
       const { action, id, novels, draft, references, styleOf, change } = intent
       const { name } = change.things[0]!
       if (action === 'delete') {
@@ -149,11 +160,13 @@ export const manageSkill = (scope: ToolScope) =>
       if (action === 'set_references') {
         assertReferences(getAgentSkillById(connection, id!, scope.language)!.bodyMarkdown, references!)
         updateAgentSkill(connection, { id: id!, references, locale: scope.language })
+        noteWrittenReferences(connection, call, id!, references!)
         return [{ kind: 'skill', id: id!, name }]
       }
       // The author may have written one of that name before deciding.
       assertNameIsFree(connection, draft!.name)
       const made = createAgentSkill(connection, draft!)
+      noteWrittenReferences(connection, call, made.id, made.references)
       const bound = styleOf && activateSkillForProject(connection, { projectId: styleOf, skillId: made.id })
       if (bound && !bound.ok)
         throw new DocumentError(

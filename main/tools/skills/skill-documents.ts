@@ -1,6 +1,12 @@
-import { SKILL_BODY_MAX_CHARS, type SkillChange, type SkillDetail } from '../../../shared/skills/index.ts'
-import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import {
+  SKILL_BODY_MAX_CHARS,
+  type SkillChange,
+  type SkillDetail,
+  type SkillReferenceText,
+} from '../../../shared/skills/index.ts'
+import { digestOf, DocumentError, noteShownText, readShownText } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import type { ToolInstance } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   evaluateNewDescription,
@@ -17,6 +23,7 @@ import {
   parseReferenceText,
   parseSkillText,
   serializeSkillText,
+  type SkillText,
 } from './package-text.ts'
 import { isOwnSkill, listVisibleSkills } from './visible-skills.ts'
 
@@ -149,13 +156,43 @@ function readText(connection: Connection, scope: ToolScope, path: string): Docum
   const name = referenceNameOf(path)
   const text = name === undefined ? skill : skill.references.find((reference) => reference.name === name)
   if (!text) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Skill reference does not exist.')
-  const written = serializeSkillText(text)
   return {
-    text: written,
-    revision: digestOf([path, written]),
+    ...asDocument(path, text),
     ...(!isOwnSkill(skill) && {
       locked: { code: 'READ_ONLY', message: 'Only skills that the author has written can be changed.' },
     }),
+  }
+}
+
+function asDocument(path: string, given: SkillText): { text: string; revision: string } {
+  const text = serializeSkillText(given)
+  return { text, revision: digestOf([path, text]) }
+}
+
+/** Whether the model has all of a reference before its eyes, as it stands now. */
+export function hasSeenReference(
+  connection: Connection,
+  { sessionId }: ToolScope,
+  skillId: string,
+  reference: SkillReferenceText,
+): boolean {
+  const path = referencePath(skillId, reference.name)
+  const { text, revision } = asDocument(path, reference)
+  const shown = readShownText(connection, sessionId, path)
+  return shown?.revision === revision && shown.until >= text.length
+}
+
+/** The model knows what it has written itself. */
+export function noteWrittenReferences(
+  connection: Connection,
+  call: ToolInstance,
+  skillId: string,
+  references: readonly SkillReferenceText[],
+): void {
+  for (const reference of references) {
+    const path = referencePath(skillId, reference.name)
+    const { text, revision } = asDocument(path, reference)
+    noteShownText(connection, call, { path, revision, start: 0, end: text.length })
   }
 }
 

@@ -142,6 +142,39 @@ test('the assistant changes a skill and its references in one answer', async () 
   })
 })
 
+test('a reference that its author has changed is not replaced before the assistant has read it again', async () => {
+  const { id } = await write()
+  const [{ items } = { items: [] }] = await talk.call([
+    { name: 'list_skills', args: { query: 'letters' } },
+    read('letters/words'),
+  ])
+  const { ref } = (items as { ref: string }[])[0]!
+  const [words] = LETTERS.references!
+  await talk.database.writeTransaction((db) =>
+    updateAgentSkill(db, { id, references: [{ ...words!, bodyMarkdown: 'Always the truth.' }] }),
+  )
+  const set = (content: string) =>
+    manage({
+      action: 'set_references',
+      ref,
+      references: [
+        { name: 'words', description: 'What they say.', content },
+        { name: 'seals', description: 'How they look.', content: 'Red.' },
+      ],
+    })
+  const old = set('Never the truth.')
+  expect((await talk.call([old]))[0]).toMatchObject({
+    code: 'CONFLICT',
+    items: [{ references: [{ name: 'words' }] }],
+  })
+  expect((await talk.call([old]))[0]).toMatchObject({ code: 'READ_REQUIRED' })
+  await talk.call([read('letters/words')], [old])
+  expect(await talk.status()).toBe('waiting_user')
+  // What it has written itself it need not read.
+  talk.answers = [{ calls: [set('Sometimes the truth.')] }]
+  expect(await talk.decide(true)).toBe('waiting_user')
+})
+
 test('each of two skills of one name can be read as a document, and its references with it', async () => {
   for (const bodyMarkdown of ['One.', 'Two.'])
     await write({ bodyMarkdown, references: [{ ...LETTERS.references![0]!, bodyMarkdown }] })

@@ -113,7 +113,8 @@ const FINDERS: Record<WorldKind, Find> = {
     const skill = getAgentSkillById(connection, id)
     if (!skill) return undefined
     const { name, description, bodyMarkdown: body } = skill
-    return { revision: skillRevision(skill), view: () => ({ name, description, body }) }
+    const references = skill.references.map((one) => ({ name: one.name, description: one.description }))
+    return { revision: skillRevision(skill), view: () => ({ name, description, body, references }) }
   },
 }
 
