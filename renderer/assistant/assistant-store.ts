@@ -10,9 +10,14 @@ interface ComposerPrefill {
    * message points at.
    */
   mode: 'empty-only' | 'append' | 'replace'
+  /**
+   * Hears when the message field keeps the text. Until then, and when its author drops it there, whoever has it must not
+   * forget it.
+   */
+  onTaken?: () => void
 }
 
-interface PrefillOptions extends Partial<Omit<ComposerPrefill, 'text'>> {
+export interface PrefillOptions extends Partial<Omit<ComposerPrefill, 'text'>> {
   /** The conversation that it is meant for; without one, whichever is shown. */
   sessionId?: string
 }
@@ -120,9 +125,9 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
       return isComposerFocusRequested
     },
     setExplicitScopeIntent: (hasExplicitScopeIntent) => set({ hasExplicitScopeIntent }),
-    prefillComposer(text, { references = [], mode = 'empty-only', sessionId = null } = {}) {
+    prefillComposer(text, { references = [], mode = 'empty-only', sessionId = null, onTaken } = {}) {
       set(({ chatIntentRevision }) => ({
-        prefill: { text, references, mode, sessionId },
+        prefill: { text, references, mode, sessionId, onTaken },
         chatIntentRevision: chatIntentRevision + 1,
       }))
       get().requestComposerFocus()
@@ -135,8 +140,8 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
       const { prefill } = get()
       if (!prefill?.text || (prefill.sessionId !== null && prefill.sessionId !== sessionId)) return null
       set({ prefill: null })
-      const { text, references, mode } = prefill
-      return { text, references, mode }
+      const { text, references, mode, onTaken } = prefill
+      return { text, references, mode, onTaken }
     },
   }
 })

@@ -8,6 +8,8 @@ import {
   readUnsaved,
   selectAccountStorage,
 } from '../../shell/index.ts'
+import { useAiAssistantStore } from '../assistant-store.ts'
+import { beginMessage } from '../begin-message.ts'
 import { serializeComposerParts } from '../message/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
 import { unsentImagesKey } from '../unsent-storage.ts'
@@ -114,6 +116,34 @@ test('what is said lands in the message, also when its author writes elsewhere o
   unmount()
   chapter.remove()
   expect(serializeComposerParts(readUnsent('v'))).toBe('The tide came. It took')
+})
+
+test('words stay where they were written until the message field has them', async () => {
+  keepUnsent('w', [{ kind: 'text', text: 'And the harbour?' }])
+  render(
+    <AgentRunRegistryContext value={idleRegistry as unknown as AgentRunRegistry}>
+      <Composer sessionId="w" scope={{ scopeType: 'global' }} centered persistDraft={async () => {}} />
+    </AgentRunRegistryContext>,
+  )
+  const { prefillComposer, takePaneRequest } = useAiAssistantStore.getState()
+  const onTaken = vi.fn(() => serializeComposerParts(readUnsent('w')))
+  const begin = () =>
+    act(() => {
+      beginMessage('/create-skill Write like rain', { scopeType: 'global' }, { onTaken })
+      takePaneRequest()
+    })
+  const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
+  begin()
+  act(() => prefillComposer('Check this chapter'))
+  await press('Add it')
+  begin()
+  await press('Drop it')
+  expect(onTaken).not.toHaveBeenCalled()
+  begin()
+  await press('Add it')
+  expect(onTaken).toHaveReturnedWith(
+    'And the harbour?\n\nCheck this chapter\n\n/create-skill Write like rain',
+  )
 })
 
 test('a conversation can be left in the middle of a command', () => {

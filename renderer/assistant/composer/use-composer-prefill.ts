@@ -17,11 +17,12 @@ export function useComposerPrefill(
   const apply = () => {
     const taken = useAiAssistantStore.getState().consumeComposerPrefill(sessionId)
     if (!taken) return
-    const { text, references, mode } = taken
+    const { text, references, mode, onTaken } = taken
     field.current?.change((parts) => {
       if (mode === 'replace') return replaceComposerTextWithSuggestion(parts, text)
       return hasContent ? appendPrefillParts(parts, text, references) : buildPrefillParts(text, references)
     })
+    onTaken?.()
     field.current?.focus()
   }
   useEffect(() => {

@@ -50,8 +50,8 @@ export function HomeDashboardRoute() {
           isOpen
           idea={idea.text}
           onIdeaChange={idea.onChange}
+          onIdeaTaken={idea.end}
           onClose={closeCreateNovelModal}
-          onProjectCreated={() => idea.onChange('')}
         />
       )}
       {dialog === 'import' && (

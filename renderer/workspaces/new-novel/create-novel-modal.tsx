@@ -23,18 +23,19 @@ import { useCreateNovel } from './use-create-novel.ts'
 interface CreateNovelModalProps {
   isOpen: boolean
   onClose: () => void
-  onProjectCreated?: () => void
   /** What the novel is about, if the author has written that down already. It can be changed here, too. */
   idea?: string
   onIdeaChange?: (idea: string) => void
+  /** This idea has become a novel, or a message to the assistant. Its author may have written another one since. */
+  onIdeaTaken?: (idea: string) => void
 }
 
 export function CreateNovelModal({
   isOpen,
   onClose,
-  onProjectCreated,
   idea = '',
   onIdeaChange,
+  onIdeaTaken,
 }: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
@@ -59,25 +60,32 @@ export function CreateNovelModal({
   const formId = useId()
   const creation = useCreateNovel()
 
-  const leave = () => {
-    rest.end()
+  const close = () => {
     // Without a novel there is no use for its cover.
     void cover.clear()
     onClose()
+  }
+  const leave = () => {
+    rest.end()
+    close()
   }
   const handleCreate = async (event: FormEvent) => {
     event.preventDefault()
     if (!form.title.trim() || creation.isPending) return
     if (!(await creation.run(form, cover.staged?.token))) return
     rest.end()
-    onProjectCreated?.()
+    onIdeaTaken?.(idea)
     onClose()
   }
-  /** Only its author sends it, so the idea is kept until the message field has it. */
+  /** Only its author sends it, so what they wrote is kept until the message field has it. */
   const askAssistant = () => {
-    const idea = form.description.trim() || form.title.trim()
-    beginMessage(`/create-novel ${idea}`, { scopeType: 'global' }, { onTaken: () => onIdeaChange?.('') })
-    leave()
+    const onTaken = () => {
+      rest.end()
+      onIdeaTaken?.(idea)
+    }
+    const wish = form.description.trim() || form.title.trim()
+    beginMessage(`/create-novel ${wish}`, { scopeType: 'global' }, { onTaken })
+    close()
     void navigate({ to: '/ai-assistant' })
   }
   return (

@@ -6,6 +6,7 @@ import {
   RouterProvider,
 } from '@tanstack/react-router'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 const api = vi.hoisted(() => {
@@ -29,14 +30,22 @@ const { useAiAssistantStore } = await import('../../assistant/index.ts')
 afterEach(cleanup)
 
 /** The dialog in an application that has a page for novels. */
-function openDialog(onClose: () => void, onIdeaChange?: (idea: string) => void) {
+function openDialog(onClose: () => void, onIdeaTaken?: (idea: string) => void) {
+  function Page() {
+    const [idea, setIdea] = useState('')
+    return (
+      <CreateNovelModal
+        isOpen
+        onClose={onClose}
+        idea={idea}
+        onIdeaChange={setIdea}
+        onIdeaTaken={onIdeaTaken}
+      />
+    )
+  }
   const root = createRootRoute()
   const routes = [
-    createRoute({
-      getParentRoute: () => root,
-      path: '/',
-      component: () => <CreateNovelModal isOpen onClose={onClose} onIdeaChange={onIdeaChange} />,
-    }),
+    createRoute({ getParentRoute: () => root, path: '/', component: Page }),
     createRoute({ getParentRoute: () => root, path: '/ai-assistant' }),
     createRoute({ getParentRoute: () => root, path: '/projects/$projectId' }),
   ]
@@ -69,14 +78,16 @@ test('a novel is made once, however often a later step has to be tried', async (
 })
 
 test('an idea becomes a message that only its author sends, and is kept until the field has it', async () => {
-  const onIdeaChange = vi.fn()
-  const router = openDialog(() => {}, onIdeaChange)
+  const onIdeaTaken = vi.fn()
+  const router = openDialog(() => {}, onIdeaTaken)
   const prompt = await screen.findByRole('textbox', { name: '你的灵感' })
   fireEvent.change(prompt, { target: { value: ' 一座灯塔 ' } })
   fireEvent.click(screen.getByRole('button', { name: '交给助手' }))
   await waitFor(() => expect(router.state.location.pathname).toBe('/ai-assistant'))
-  expect(onIdeaChange).toHaveBeenLastCalledWith(' 一座灯塔 ')
-
-  expect(useAiAssistantStore.getState().consumeComposerPrefill('any')?.text).toBe('/create-novel 一座灯塔')
-  await waitFor(() => expect(onIdeaChange).toHaveBeenLastCalledWith(''))
+  const message = useAiAssistantStore.getState().consumeComposerPrefill('any')
+  expect(message?.text).toBe('/create-novel 一座灯塔')
+  expect(onIdeaTaken).not.toHaveBeenCalled()
+  message?.onTaken?.()
+  // As it was written: by that, its page knows whether there is another one by now.
+  expect(onIdeaTaken).toHaveBeenCalledWith(' 一座灯塔 ')
 })

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
+import { useAiAssistantStore } from '../../assistant/index.ts'
 import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
 import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
 import { hasSkillDraft, readOpenedSkill } from './detail/use-skill-draft.ts'
@@ -169,4 +170,23 @@ test('a new skill is made once, however often its request was sent, and anew aft
   expect([ids[0] === ids[1], ids[1] === ids[2]]).toEqual([true, false])
   // What the assistant is not to use by itself needs another way to begin.
   expect(bridge.createAgentSkill.mock.calls[2]![0]).toMatchObject({ canAutoTrigger: false, canCommand: true })
+})
+
+test('a wish that is handed over leaves what its author has written by themselves', async () => {
+  selectAccountStorage('ida')
+  render(<SkillsWorkspace />)
+  const turnTo = async (name: string) => fireEvent.click(await screen.findByRole('tab', { name }))
+  const wish = 'How should the assistant work from now on?'
+  await press('New skill')
+  await turnTo('Write it yourself')
+  await write('When to use it', 'For stamps.')
+  await turnTo('Let the assistant write it')
+  await write(wish, 'Write like rain')
+  await press('Hand it over')
+  useAiAssistantStore.getState().consumeComposerPrefill('any')?.onTaken?.()
+
+  await press('New skill')
+  await screen.findByDisplayValue('For stamps.')
+  await turnTo('Let the assistant write it')
+  expect(await screen.findByRole('textbox', { name: wish })).toHaveProperty('value', '')
 })

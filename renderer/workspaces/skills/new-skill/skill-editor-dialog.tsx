@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { PenLine, Sparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
-import type { SkillDetail } from '../../../../shared/skills/index.ts'
+import type { SkillAgent, SkillDetail } from '../../../../shared/skills/index.ts'
 import { beginMessage } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
@@ -15,6 +15,7 @@ import {
   TOUR_TARGETS,
   useLeaving,
   useTranslation,
+  useUnsavedForm,
 } from '../../../shell/index.ts'
 import { SkillFieldset } from './skill-fieldset.tsx'
 import { SkillToolsReference } from './skill-tools-reference.tsx'
@@ -26,28 +27,31 @@ interface SkillEditorDialogProps {
   onCancel: () => void
 }
 
+/** For the assistant, which then writes the skill. */
+const NO_WISH = { text: '', targets: ['writing'] as SkillAgent[] }
+
 /** A new skill: the assistant writes it from a wish, or its author does. */
 export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProps) {
   const { t } = useTranslation()
   const navigate = useNavigate()
   const skill = useNewSkill(onCreated)
   const { form, creating } = skill
-  const { fields, changes } = form
+  // Handed over, it takes nothing along that its author has written by themselves.
+  const wish = useUnsavedForm('quillVane_skillWish', NO_WISH)
+  const { text, targets } = wish.fields
   const { isPending, error } = creating
+  const isBegun = Object.keys(form.changes).length > 0
   // Whoever has begun to write it comes back to that.
-  const [mode, setMode] = useState<'ai' | 'manual'>(changes.bodyMarkdown || changes.name ? 'manual' : 'ai')
-  const { leave, question } = useLeaving(Object.keys(changes).length > 0, () => {
+  const [mode, setMode] = useState<'ai' | 'manual'>(isBegun ? 'manual' : 'ai')
+  const { leave, question } = useLeaving(isBegun || Object.keys(wish.changes).length > 0, () => {
     form.end()
+    wish.end()
     onCancel()
   })
 
   const handOver = () => {
-    const targets = t('settings.skills.editor.aiTargetsPrompt', { targets: fields.targets.join(', ') })
-    beginMessage(
-      `/create-skill ${fields.wish.trim()}\n${targets}`,
-      { scopeType: 'global' },
-      { onTaken: form.end },
-    )
+    const place = t('settings.skills.editor.aiTargetsPrompt', { targets: targets.join(', ') })
+    beginMessage(`/create-skill ${text.trim()}\n${place}`, { scopeType: 'global' }, { onTaken: wish.end })
     onCancel()
     void navigate({ to: '/ai-assistant' })
   }
@@ -57,7 +61,6 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
     // The first field that speaks of a problem, once it does: it may be far above.
     requestAnimationFrame(() => texts.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus())
   }
-  const hasTargets = fields.targets.length > 0
   return (
     <Tabs value={mode} onChange={(next) => setMode(next === 'manual' ? 'manual' : 'ai')}>
       <TaskDialog
@@ -83,7 +86,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
               <Button
                 variant="primary"
                 label={t('common.creation.continueWithAi')}
-                isDisabled={!hasTargets || fields.wish.trim() === ''}
+                isDisabled={targets.length === 0 || text.trim() === ''}
                 onClick={handOver}
               />
             ) : (
@@ -112,7 +115,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
             ]}
           />
         </div>
-        <RestoredNotice form={form} />
+        <RestoredNotice form={mode === 'ai' ? wish : form} />
         <TabsPanel value="ai" className="flex flex-col gap-4">
           <Textarea
             label={t('settings.skills.editor.wish')}
@@ -121,10 +124,10 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
             width="100%"
             rows={5}
             hasAutoFocus
-            value={fields.wish}
-            onChange={(wish) => form.change({ wish })}
+            value={text}
+            onChange={(changed) => wish.change({ text: changed })}
           />
-          <TargetFields targets={fields.targets} onChange={(targets) => form.change({ targets })} />
+          <TargetFields targets={targets} onChange={(chosen) => wish.change({ targets: chosen })} />
         </TabsPanel>
         <TabsPanel
           value="manual"
@@ -135,7 +138,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
             data-tour={TOUR_TARGETS.skillFieldTools}
             className="border-s border-(--color-border) ps-6 @max-[640px]:border-s-0 @max-[640px]:ps-0"
           >
-            <SkillToolsReference targets={fields.targets} />
+            <SkillToolsReference targets={form.fields.targets} />
           </aside>
         </TabsPanel>
         {question}

@@ -9,8 +9,6 @@ import { type MessageKey, quillVane, useAction, useUnsavedForm } from '../../../
 import { checkReference, checkSkillText, type TextFaults } from '../texts/check-texts.ts'
 
 const EMPTY = {
-  /** For the assistant, which then writes the skill. */
-  wish: '',
   name: '',
   displayName: '',
   description: '',
