@@ -243,6 +243,16 @@ test('a row that the cloud has lost goes here, too, when somebody who had an old
   expect(desk.all('SELECT title FROM chapter_recovery_packages')).toEqual([{ title: 'The lamp' }])
 })
 
+test('a deletion that the cloud has lost goes there again when somebody who never heard of it sends the row', async () => {
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await sync(desk)
+  cloud.backend.cloud.loseRow(cloud.userId, 'chapters', chapterId)
+  await train.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
+  await sync(train, desk, train)
+  for (const computer of [desk, train])
+    expect(computer.all('SELECT 1 FROM chapters WHERE deleted_at IS NULL')).toEqual([])
+})
+
 /** The chapter tells of a storm, and both computers have that, too. */
 async function tellOfStorm(): Promise<void> {
   await desk.do((db) => {

@@ -20,6 +20,7 @@ import {
   findPurgeStage,
   forgetCloudDeletion,
   forgetEntityOperations,
+  forgetKnownCopy,
   forgetKnownRowsOf,
   getVaultOwner,
   keyConditionOf,
@@ -77,8 +78,13 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   // It has come before, or something newer has.
   if (theirs.version <= known.confirmedVersion) {
     // Unless the cloud has lost that, and has the row again from somebody with an older version.
-    const isOlder = theirs.deleted || theirs.version < known.confirmedVersion
-    if (isOlder && !known.isDeleted) askForCheck(connection, owner, 'metadata')
+    const isAnother = theirs.deleted !== known.isDeleted || theirs.version < known.confirmedVersion
+    if (isAnother && !known.isDeleted) askForCheck(connection, owner, 'metadata')
+    if (isAnother && known.isDeleted) {
+      // No check looks at what is deleted. The row may also have waited here for long, so the feed says what holds.
+      forgetKnownCopy(connection, owner, table, localId)
+      readFeedAnew(connection)
+    }
     return false
   }
   const mine = readRowToSend(connection, table, localId)
