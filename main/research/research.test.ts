@@ -78,6 +78,21 @@ async function bringBook(text = BOOK, title = 'The Quay') {
   return sourceId
 }
 
+/** A report on the book, after one chapter of it. */
+async function publishReport() {
+  const sourceId = await bringBook()
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  const [made] = talk.database.read(readPersonalReports)
+  return { sourceId, made: made! }
+}
+
 const readChapter = (number: number) => ({
   name: 'read_research_source',
   args: { name: 'The Quay', filter: { number } },
@@ -388,17 +403,8 @@ test('a message that points at a deleted report is sent, and says so', async () 
 })
 
 test('a novel shows the report that was named on the way to it', async () => {
-  await bringBook()
-  await talk.send(
-    '/deconstruct',
-    { calls: [readChapter(1)] },
-    { calls: [save({ plot: 'He comes.' })] },
-    { calls: [report({ action: 'publish' })] },
-    { text: ['Done.'] },
-  )
-  await talk.settled()
-  const [made] = talk.database.read(readPersonalReports)
-  talk.references = [{ type: 'research_report', reportId: made!.id, sectionId: 'body', label: 'The Quay' }]
+  const { made } = await publishReport()
+  talk.references = [{ type: 'research_report', reportId: made.id, sectionId: 'body', label: 'The Quay' }]
   await talk.send('A novel like it', { text: ['Where does it play?'] })
   await talk.settled()
   talk.references = []
@@ -407,19 +413,11 @@ test('a novel shows the report that was named on the way to it', async () => {
   await talk.settled()
   expect(await talk.decide(true)).toBe('completed')
   const linked = 'SELECT report_id FROM project_research_reports'
-  expect(talk.database.read((db) => db.prepare(linked).pluck().all())).toEqual([made!.id])
+  expect(talk.database.read((db) => db.prepare(linked).pluck().all())).toEqual([made.id])
 })
 
 test('a template is made of a report once its author agrees, and goes on after an interruption', async () => {
-  const sourceId = await bringBook()
-  await talk.send(
-    '/deconstruct',
-    { calls: [readChapter(1)] },
-    { calls: [save({ plot: 'He comes.' })] },
-    { calls: [report({ action: 'publish' })] },
-    { text: ['Done.'] },
-  )
-  await talk.settled()
+  const { sourceId, made } = await publishReport()
   const authorize = {
     name: 'authorize_research_template',
     args: { name: 'The Quay: why it grips', templateTitle: 'Nobody waits' },
@@ -457,8 +455,7 @@ test('a template is made of a report once its author agrees, and goes on after a
     { isContinued: true },
     { status: 'committed', title: 'Nobody waits' },
   ])
-  const [made] = talk.database.read(readPersonalReports)
-  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.templates).toMatchObject([
+  expect(talk.database.read((db) => getResearchReport(db, made.id))?.templates).toMatchObject([
     { title: 'Nobody waits' },
   ])
 })
@@ -485,16 +482,7 @@ test('whoever runs out of credit in the middle of a book goes on with it once th
 })
 
 test('a template that is made outlives its report, and nobody goes on with one that is not', async () => {
-  await bringBook()
-  await talk.send(
-    '/deconstruct',
-    { calls: [readChapter(1)] },
-    { calls: [save({ plot: 'He comes.' })] },
-    { calls: [report({ action: 'publish' })] },
-    { text: ['Done.'] },
-  )
-  await talk.settled()
-  const [{ id, title: name } = { id: '', title: '' }] = talk.database.read(readPersonalReports)
+  const { id, title: name } = (await publishReport()).made
   const person = {
     name: 'manage_template_components',
     args: { action: 'upsert', kind: 'asset', component: { type: 'character', name: 'Ann' } },

@@ -1,8 +1,8 @@
-/** The tasks of a page's main thread while something is done to it, in milliseconds of work. */
-export async function tasksWhile(page, act) {
+/** The tasks of a page's main thread while it does something, in milliseconds of work. */
+export async function mainThreadTasks(page, act, argument) {
   const browser = page.context().browser()
   await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
-  await act()
+  await page.evaluate(act, argument)
   return tasksOf(JSON.parse((await browser.stopTracing()).toString()).traceEvents)
 }
 
@@ -13,6 +13,3 @@ export function tasksOf(traceEvents) {
     .filter(({ name, tid, pid }) => name === 'RunTask' && tid === main.tid && pid === main.pid)
     .map(({ tdur = 0 }) => tdur / 1000)
 }
-
-/** The same for what the page does itself. */
-export const mainThreadTasks = (page, act, argument) => tasksWhile(page, () => page.evaluate(act, argument))

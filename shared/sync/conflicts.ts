@@ -38,7 +38,7 @@ interface ConflictDecision {
 
 /** What sync has replaced or taken away. */
 export interface SyncRecoveryEntry extends NamedRow {
-  /** "recover-edited", "conflict-deleted" or "prior-dataset-deletion"; other versions may have other words. */
+  /** "recover-edited", "recover-ambiguous", "conflict-deleted" or "prior-dataset-deletion"; other versions may have other words. */
   reason: string
 }
 

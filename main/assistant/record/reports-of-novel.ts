@@ -17,7 +17,8 @@ export function linkNamedReports(connection: Connection, sessionId: string, proj
   const named = statement(
     connection,
     `SELECT json_extract(named.value, '$.reportId')
-     FROM ai_assistant_runs r, json_each(r.turn_context_json, '$.references') named
+     FROM ai_assistant_runs r,
+       json_each(iif(json_valid(r.turn_context_json), r.turn_context_json, '{}'), '$.references') named
      WHERE r.session_id = ? AND json_extract(named.value, '$.type') = 'research_report'`,
   )
   linkReports(connection, projectId, named.pluck().all(sessionId) as string[])

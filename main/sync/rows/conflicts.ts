@@ -1,4 +1,4 @@
-import { isRecord, parsedJson } from '../../../shared/json.ts'
+import { isRecord, parsedJson, parsedRecord } from '../../../shared/json.ts'
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import { type EntityPayload, type EntityTable, snapshotEntityPayload } from '../outbox/index.ts'
 import { forgetKeptWords, forgetStandingWords, keepForRecovery } from './recovery.ts'
@@ -27,12 +27,7 @@ export function findConflict(connection: Connection, table: EntityTable, localId
     connection,
     `SELECT local_payload_json AS mine, remote_payload_json AS theirs FROM sync_conflicts WHERE ${OF_ROW}`,
   ).get(table, localId) as Record<keyof Sides, string> | undefined
-  return (
-    found && {
-      mine: JSON.parse(found.mine) as EntityPayload,
-      theirs: JSON.parse(found.theirs) as EntityPayload,
-    }
-  )
+  return found && { mine: parsedRecord(found.mine), theirs: parsedRecord(found.theirs) }
 }
 
 export function openConflict(

@@ -118,7 +118,7 @@ const templateGroup = ({ templates }: ReferenceLists, t: Translate): ReferenceOp
   label: t('templates.kind'),
   limit: LIBRARY_LIMIT,
   options: templates.map(({ id, title, summary, parameters }) =>
-    option({ type: 'template', templateId: id, label: title }, `template:${id}`, {
+    option({ type: 'template', templateId: id, label: templateWords(title, parameters) }, `template:${id}`, {
       typeLabel: t('templates.kind'),
       description: templateWords(summary, parameters),
     }),
