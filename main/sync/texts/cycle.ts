@@ -146,7 +146,7 @@ export class ChapterTextCycle {
     await sixAtOnce(held, async ({ id, projectId }) => {
       await pullChapter(sync, id, projectId).catch((error: unknown) => {
         session.assertCurrent()
-        if (isDatasetChange(error) || isLineBroken(error)) throw error
+        if (isDatasetChange(error)) throw error
         // It has its turn with the others, which says what is wrong.
       })
     })
