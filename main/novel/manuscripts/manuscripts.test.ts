@@ -308,12 +308,20 @@ test('the same chapters have the same hash, whatever file they come from', async
   expect(three?.chapters.map(({ title }) => title)).toEqual(['序', '第一章'])
 })
 
+test('a book is read in whatever encoding it has come', async () => {
+  const old = 'b5dad2bbd5c20ab3c2c3c0c0f6cbb5a3acb4acbfbfb0b6b5c4cab1baf2c3bbd3d0d2bbb8f6c8cbbfb4cbfba1a3'
+  const read = async (bytes: Buffer) =>
+    (await parseReferenceDocument({ name: 'a.txt', bytes })).chapters.map(({ title, body }) => [title, body])
+  expect(await read(Buffer.from(old, 'hex'))).toEqual([['第一章', '陈美丽说，船靠岸的时候没有一个人看他。']])
+  expect(await read(utf16.subarray(2))).toEqual([['第一章', '潮。']])
+})
+
 test.each([
   ['unsupported_format', 'a.pdf', Buffer.from('x')],
   ['unsupported_format', 'a.docx', Buffer.from('  %PDF-1.7')],
   ['unsupported_format', 'a.docx', Buffer.from('d0cf11e0a1b11ae1', 'hex')],
   ['invalid_document', 'a.txt', docxOf('')],
-  ['invalid_document', 'a.txt', utf16.subarray(2)],
+  ['invalid_document', 'a.txt', Buffer.from(Array.from({ length: 999 }, (_, at) => (at * at * 7) % 251))],
   ['invalid_document', 'a.txt', Buffer.from('a\0b')],
   ['empty_document', 'a.txt', Buffer.from('第一章')],
   [

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { decodeAnyText } from '../../../shared/text/index.ts'
 import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
 import { type DocumentLimits, REFERENCE_LIMITS, REFERENCE_PARSER_VERSION, refuse } from './limits.ts'
 import { type ParsedChapter, splitIntoChapters } from './split-text.ts'
-import { decodeText } from './texts.ts'
+import { decodeText, withPlainLineEnds } from './texts.ts'
 import { docxChapters } from './word-document.ts'
 
 const FORMATS = ['txt', 'md', 'epub', 'docx'] as const
@@ -89,10 +90,21 @@ async function readChapters(
     const { epubChapters } = await import('./electronic-book.ts')
     return epubChapters(entries, asSeen)
   }
-  const text = decodeText(bytes)
+  const text = await decodeBook(bytes)
   const pattern = compilePattern(patternSource)
   const chapters = splitIntoChapters(text, { markdown: format === 'md', pattern })
   return format === 'md' || pattern || asSeen || chapters.length > 1 ? chapters : splitInAnyLanguage(text)
+}
+
+/** Many novels are older than UTF-8, and are passed on as their country once saved texts. All others are read as always. */
+async function decodeBook(bytes: Uint8Array): Promise<string> {
+  try {
+    return decodeText(bytes)
+  } catch {
+    // Nobody says what language a book is in, so the bytes alone have to tell: English adds no guess to that.
+    const found = (await decodeAnyText(bytes, 'en-US')) ?? refuse('invalid_document')
+    return withPlainLineEnds(found.text)
+  }
 }
 
 /** Nobody says what language a book is in. Its headings do: it is the one in which there are most. */

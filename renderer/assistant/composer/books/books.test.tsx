@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BOOK_TITLE_MAX_CHARS } from '../../../../shared/research/index.ts'
 import { loadAssistantTexts, loadLanguage, quillVane, selectAccountStorage } from '../../../shell/index.ts'
 import { type ComposerPart, serializeComposerParts } from '../../message/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../../runs/index.ts'
@@ -76,6 +77,15 @@ test('a file dropped beside "/deconstruct" is the book: its chapters are shown, 
     bookAuthor: 'Ann Lee',
   })
   expect(quillVane.attachments.save).not.toHaveBeenCalled()
+})
+
+test('a file may have a longer name than any book', async () => {
+  drop('long', '/deconstruct', `${'The Ferry '.repeat(25)}.epub`)
+  await screen.findByText('The Lamp')
+  fireEvent.click(screen.getByRole('button', { name: 'Import' }))
+  await waitFor(() => expect(quillVane.commitReferenceSource).toHaveBeenCalled())
+  const [{ title }] = vi.mocked(quillVane.commitReferenceSource).mock.lastCall!
+  expect(title.length).toBeLessThanOrEqual(BOOK_TITLE_MAX_CHARS)
 })
 
 test('a book that was brought before goes on under its name', async () => {

@@ -1,13 +1,16 @@
 import { useEffect, useState } from 'react'
 import {
+  BOOK_TITLE_MAX_CHARS,
   REFERENCE_MAX_FILE_BYTES,
   type ReferenceImportFailure,
   type ReferenceSourceSummary,
   type StagedReference,
 } from '../../../../shared/research/index.ts'
+import { cutText } from '../../../../shared/text/index.ts'
 import { type MessageKey, quillVane, useAction } from '../../../shell/index.ts'
 
-const nameOf = (file: File) => file.name.replace(/\.(?:txt|md|epub|docx)$/i, '')
+/** Some libraries write all that they know of a book into the name of its file. */
+const nameOf = ({ name }: File) => cutText(name.replace(/\.(?:txt|md|epub|docx)$/i, ''), BOOK_TITLE_MAX_CHARS)
 
 const REFUSALS: Record<ReferenceImportFailure, MessageKey> = {
   unsupported_format: 'ai.assistant.attachments.unsupported',
