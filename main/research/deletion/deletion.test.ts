@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { authorSays } from '../../assistant/record/author-says.ts'
-import { createAiAssistantSession, deleteSessionTree, findRun } from '../../assistant/record/index.ts'
+import {
+  beginAgentCommand,
+  createAiAssistantSession,
+  deleteSessionTree,
+  findRun,
+  getActiveAgentCommand,
+} from '../../assistant/record/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
 import { getReferenceSource, listReferenceSources, writeReferenceRevision } from '../books/index.ts'
 import { readTextsOf, readTogether, rememberReadText } from '../material/held-values.ts'
@@ -105,9 +111,10 @@ test('a conversation that is at another book by now still knows its words when t
 })
 
 test('a book that is read is deleted: its run ends, its conversation and its report stay', async () => {
-  await write((db) =>
-    db.prepare("INSERT INTO report_notes VALUES ('n', ?, 'plot', 0, 3, 'One', 'Why?', 0, 0)").run(reportId),
-  )
+  await write((db) => {
+    db.prepare("INSERT INTO report_notes VALUES ('n', ?, 'plot', 0, 3, 'One', 'Why?', 0, 0)").run(reportId)
+    beginAgentCommand(db, 's', 'deconstruct')
+  })
   expect(database.read((db) => referenceDeleteImpact(db, sourceId))).toMatchObject({
     unfinished: [{ title: 'Read it' }],
     reports: [{ title: 'Why it holds' }],
@@ -116,6 +123,7 @@ test('a book that is read is deleted: its run ends, its conversation and its rep
   })
   await deleteSource(database, sourceId, false)
   expect(database.read((db) => findRun(db, runId)?.status)).toBe('cancelled')
+  expect(database.read((db) => getActiveAgentCommand(db, 's'))).toBeNull()
   expect(left()).toEqual({ ...gone, reports: 1 })
   await deleteSource(database, sourceId, true)
   expect(left()).toEqual({ ...gone, reports: 0 })

@@ -1,6 +1,8 @@
-import { deleteSessionTree, revokeSessionTree } from '../../assistant/record/index.ts'
+import { deleteSessionTree, endAgentCommand, revokeSessionTree } from '../../assistant/record/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
+import { DECONSTRUCT } from '../material/index.ts'
+import { listUnfinishedTasks } from '../tasks/index.ts'
 
 /** In an order in which no row is left behind that another one names. */
 const TASK_TABLES = [
@@ -51,6 +53,20 @@ export function emptyTask(connection: Connection, taskId: string, reason: string
          finished_at = coalesce(finished_at, @now) WHERE id = @taskId`,
     )
     .run({ taskId, reason, now: systemEnv.now() })
+  endDeconstruction(connection, taskId)
+}
+
+/** No report can end the command any more, and as long as it holds, each file is taken for a book and no novel begins. */
+function endDeconstruction(connection: Connection, taskId: string): void {
+  const sessionId = connection
+    .prepare(
+      `SELECT o.session_id FROM research_run_owners o JOIN deconstruction_tasks t ON t.id = o.task_id
+       WHERE t.id = ? AND t.report_revision_id IS NULL AND t.template_id IS NULL`,
+    )
+    .pluck()
+    .get(taskId) as string | undefined
+  if (sessionId !== undefined && listUnfinishedTasks(connection, sessionId).length === 0)
+    endAgentCommand(connection, sessionId, DECONSTRUCT)
 }
 
 /** Conversations that served a task alone, as earlier versions had them. */

@@ -54,7 +54,7 @@ export const createProjectTool = (scope: ToolScope) =>
       if (command && PUBLISHING.has(command.name))
         throw new DocumentError(
           'SCOPE_DENIED',
-          'Finish the current command before starting a different novel.',
+          'First finish what the author’s last command is for. If nothing can come of that any more, ask the author to type /create-novel.',
         )
       if (findAwaitingPlan(connection, scope.sessionId))
         throw new DocumentError(
