@@ -219,6 +219,27 @@ test('the end of the longest passage is known as well as its beginning', async (
   expect(everythingStored()).not.toContain('so much as turned')
 })
 
+test('of a report that is refused only the wrong field is said again', async () => {
+  await bringBook()
+  const publish = (args: object) => report({ action: 'publish', ...args })
+  const prose = `> ${SENTENCE}\n>\n> — Chapter 1`
+  const analysis = { plot: 'He comes.', prose: prose.replace('nobody', 'noone') }
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [publish({ title: 'The Quay: why it grips', analysis })] },
+    { calls: [publish({ analysis: { prose } })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  expect(talk.results().slice(-2)).toMatchObject([{ code: 'QUOTATION_MISMATCH' }, { status: 'committed' }])
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.snapshot).toMatchObject({
+    plot: 'He comes.',
+    prose,
+  })
+})
+
 test('a draft that changes while it is measured is not published', async () => {
   await bringBook()
   meanwhile = async () => {

@@ -1,4 +1,5 @@
 import type { Connection } from '../../runtime/index.ts'
+import { heldValues } from '../material/index.ts'
 
 // A page has several addresses: the one that was asked for, the one it was found at, and what people make of them.
 
@@ -29,10 +30,11 @@ export const visitedAddresses = (connection: Connection, taskId: string): string
 export function addressesIn(connection: Connection, runId: string): string[] {
   const message = connection
     .prepare(
-      `SELECT m.content_text FROM ai_assistant_messages m JOIN ai_assistant_runs r ON r.user_message_id = m.id
-       WHERE r.id = ?`,
+      `SELECT m.id, m.session_id AS sessionId, m.content_text AS stored
+       FROM ai_assistant_messages m JOIN ai_assistant_runs r ON r.user_message_id = m.id WHERE r.id = ?`,
     )
-    .pluck()
-    .get(runId) as string | undefined
-  return message?.match(/https?:\/\/[^\s<>"'()，。；！？、（）《》「」“”]+(?<![.,;:!?])/gi) ?? []
+    .get(runId) as { id: string; sessionId: string; stored: string } | undefined
+  // Of a long one only a notice is stored.
+  const words = message && (heldValues(message.sessionId)?.get(message.id)?.text ?? message.stored)
+  return words?.match(/https?:\/\/[^\s<>"'()，。；！？、（）《》「」“”]+(?<![.,;:!?])/gi) ?? []
 }

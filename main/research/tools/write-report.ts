@@ -54,9 +54,11 @@ export const writeDeconstructionReport = (scope: ToolScope) =>
         await enqueueToolObservation(scope, (connection) => resumeResearchWorkspace(connection, scope)),
       )
       assertOwnWords(scope.sessionId, given)
-      return given.action === 'publish'
-        ? publish(scope, workspace, given, context)
-        : save(workspace, given, context)
+      if (given.action === 'save_draft') return save(workspace, given, context)
+      if (!hasFields(given)) return publish(scope, workspace, given, context)
+      // Kept first: when the report is refused, only the wrong field is said again, and the others must still be there.
+      await enqueueToolObservation(scope, (connection) => saveFields(connection, workspace, given))
+      return publish(scope, workspace, { action: given.action }, context)
     },
   })
 
@@ -128,18 +130,26 @@ function nextDraft(connection: Connection, taskId: string, given: Input): Report
   }
 }
 
+const hasFields = ({ title, analysis }: Input): boolean =>
+  Boolean(title?.trim()) || Object.keys(analysis ?? {}).length > 0
+
 function save(workspace: ResearchWorkspace, given: Input, context: ToolExecutionContext) {
-  if (!given.title?.trim() && !Object.keys(given.analysis ?? {}).length) {
+  if (!hasFields(given)) {
     throw new DocumentError('VALIDATION_FAILED', 'Supply a title or analysis fields to save.')
   }
-  const { authority } = workspace
-  const { taskId } = authority
+  const { taskId } = workspace.authority
   return context.write((connection) => {
-    requireOpenTask(connection, workspace)
-    const draft = nextDraft(connection, taskId, given)
-    saveReportDraft(connection, authority, draft)
-    return { ...CONTRACT, ok: true, status: 'committed', taskId, revision: draft.revision }
+    const revision = saveFields(connection, workspace, given)
+    return { ...CONTRACT, ok: true, status: 'committed', taskId, revision }
   })
+}
+
+/** Answers the new revision. */
+function saveFields(connection: Connection, workspace: ResearchWorkspace, given: Input): number {
+  requireOpenTask(connection, workspace)
+  const draft = nextDraft(connection, workspace.authority.taskId, given)
+  saveReportDraft(connection, workspace.authority, draft)
+  return draft.revision
 }
 
 /**

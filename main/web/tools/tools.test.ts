@@ -183,7 +183,9 @@ test('each page counts for its own book, of several that are unfinished', async 
     expect(await talk.settled()).toBe('completed')
   }
   await say('/deconstruct https://tides.com/1', inspect, read('https://tides.com/1'))
-  await say('/deconstruct https://tides.com/keys/1', inspect, read('https://tides.com/keys/1'))
+  // So long that its words are not stored.
+  const wish = 'I want to know why nobody puts it down. '.repeat(30)
+  await say(`/deconstruct https://tides.com/keys/1 ${wish}`, inspect, read('https://tides.com/keys/1'))
   await say('Go on with the keys', read('https://tides.com/keys/2'), read('https://tides.com/keys/1'))
   await say('And on', read('http://www.tides.com/keys/1/'), read('https://tides.com/keys/2'))
   expect(talk.results().at(-4)).toMatchObject({
