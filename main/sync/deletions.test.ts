@@ -239,22 +239,32 @@ describe.each(Object.entries(DELETED_AND_EDITED))('a deleted %s', (_name, { remo
   })
 })
 
-test('a reference that was new when its skill was deleted elsewhere can still be read', async () => {
-  const { skillId: id } = await desk.do(fillNovel)
-  await sync(desk, train)
-  const part = (name: string, bodyMarkdown: string) => ({ name, description: 'More.', bodyMarkdown })
-  await train.do((db) =>
-    updateAgentSkill(db, { id, references: [part('ink', 'Blue.'), part('wax', 'Red.')] }),
-  )
-  await desk.do((db) => deleteAgentSkill(db, id))
-  await sync(desk, train, desk)
-  const kept = train.db.read((db) => listSyncRecovery(db).map((entry) => previewSyncRecovery(db, entry.id)))
-  expect(kept).toMatchObject([
-    { texts: expect.arrayContaining([{ column: 'body_markdown', text: 'Red.' }]) as unknown[] },
-  ])
-  for (const computer of [desk, train])
-    expect(living(computer)).toMatchObject({ user_skill_reference_contents: [], references: [] })
-})
+test.each([
+  ['still here', false],
+  ['in the cloud', true],
+])(
+  'a reference that was new, and %s, when its skill was deleted elsewhere can be read',
+  async (_, isSent) => {
+    const { skillId: id } = await desk.do(fillNovel)
+    await sync(desk, train)
+    const part = (name: string, bodyMarkdown: string) => ({ name, description: 'More.', bodyMarkdown })
+    await train.do((db) =>
+      updateAgentSkill(db, { id, references: [part('ink', 'Blue.'), part('wax', 'Red.')] }),
+    )
+    if (isSent) await sync(train)
+    // The deletion is newer than what the train has sent.
+    for (const targetAgents of [['general'], ['writing']] as const)
+      await desk.do((db) => updateAgentSkill(db, { id, targetAgents: [...targetAgents] }))
+    await desk.do((db) => deleteAgentSkill(db, id))
+    await sync(desk, train, desk)
+    const kept = train.db.read((db) => listSyncRecovery(db).map((entry) => previewSyncRecovery(db, entry.id)))
+    expect(kept).toMatchObject([
+      { texts: expect.arrayContaining([{ column: 'body_markdown', text: 'Red.' }]) as unknown[] },
+    ])
+    for (const computer of [desk, train])
+      expect(living(computer)).toMatchObject({ user_skill_reference_contents: [], references: [] })
+  },
+)
 
 test('what the cloud has deleted comes back with what it hung on, even if its answer was lost', async () => {
   const { cloud: switches } = cloud.backend

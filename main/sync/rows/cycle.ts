@@ -20,6 +20,7 @@ import { countUnresolvedConflicts } from './conflicts.ts'
 import { deleteInCloud, purgeGoneNovels } from './deletions.ts'
 import { forgetCloudRows } from './forget-cloud.ts'
 import { countWaitingRows } from './inbox.ts'
+import { letLostReferencesGo } from './keep-unsent.ts'
 import { ROW_CHECK_WORK_MS } from './limits.ts'
 import { type PulledNews, takeBackLateFacts } from './news.ts'
 import type { RowSync } from './parts.ts'
@@ -172,6 +173,7 @@ async function bringSkillsInLine({ db, session, env }: RowSync): Promise<void> {
   await db.writeTransaction((connection) => {
     session.assertCurrent()
     seedUserSkillContentPage(connection, undefined, env)
+    letLostReferencesGo(connection, session.userId, env)
     joinSkillReferences(connection, env)
   }, 'streamed')
 }

@@ -52,32 +52,33 @@ export function keepUnsentFacts(connection: Connection, chapterId: string, env: 
   if (owner === null) return
   const facts = captureRecoveryGraph(connection, chapterId)
   for (const table of Object.keys(facts) as (keyof typeof facts)[])
-    for (const fact of facts[table])
-      keepOwedWords(connection, { owner, table, localId: entityIdOf(table, fact) }, env)
+    for (const fact of facts[table]) {
+      const localId = entityIdOf(table, fact)
+      const isOwed = findNewestOperation(connection, table, localId) !== undefined
+      const payload = isOwed && readUnseen(connection, owner, table, localId)
+      if (payload) keepForRecovery(connection, { owner, table, localId, payload }, env)
+    }
 }
 
-/** A skill was deleted elsewhere. Nobody there knew of the references that were added here, and so nobody else deletes them. */
-export function letNewReferencesGo(connection: Connection, skillId: string, env: Env): void {
-  const owner = getVaultOwner(connection)
-  if (owner === null) return
+/**
+ * Whoever deletes a skill deletes the references that they know. Those that another computer had added live on, where nobody sees
+ * them. They go at the skill's own moment, so that they come back with it. For when nothing more is on its way: until the
+ * cloud has taken the skill's deletion, that may still lose.
+ */
+export function letLostReferencesGo(connection: Connection, owner: string, env: Env): void {
   const table = 'user_skill_reference_contents'
-  const ids = statement(connection, `SELECT id FROM ${table} WHERE skill_id = ? AND deleted_at IS NULL`)
-  for (const localId of ids.pluck().all(skillId) as string[])
-    if (keepOwedWords(connection, { owner, table, localId }, env))
-      tombstoneEntity(connection, table, localId, env)
-}
-
-/** Answers whether the cloud is still owed words of this row. */
-function keepOwedWords(
-  connection: Connection,
-  { owner, table, localId }: { owner: string; table: EntityTable; localId: string },
-  env: Env,
-): boolean {
-  const isOwed = findNewestOperation(connection, table, localId) !== undefined
-  const payload = isOwed && readUnseen(connection, owner, table, localId)
-  if (!payload) return false
-  keepForRecovery(connection, { owner, table, localId, payload }, env)
-  return true
+  const lost = statement(
+    connection,
+    `SELECT one.id AS localId, skill.deleted_at AS deletedAt
+     FROM ${table} one JOIN user_skill_contents skill ON skill.id = one.skill_id
+     WHERE one.deleted_at IS NULL AND skill.deleted_at IS NOT NULL AND NOT EXISTS (
+       SELECT 1 FROM sync_operations WHERE entity_table = 'user_skill_contents' AND entity_id = skill.id)`,
+  ).all() as { localId: string; deletedAt: number }[]
+  for (const { localId, deletedAt } of lost) {
+    const payload = snapshotEntityPayload(connection, table, localId)!
+    keepForRecovery(connection, { owner, table, localId, payload }, env)
+    tombstoneEntity(connection, table, localId, { ...env, now: () => deletedAt })
+  }
 }
 
 /** Where its author wanted to go on: that note never leaves this computer. */

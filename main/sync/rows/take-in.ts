@@ -37,7 +37,7 @@ import {
 } from '../outbox/index.ts'
 import { askForCheck } from '../runs/daily-check.ts'
 import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
-import { keepUnsentFacts, letNewReferencesGo } from './keep-unsent.ts'
+import { keepUnsentFacts } from './keep-unsent.ts'
 import { firstOperationOf, queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
 import { followWords, hasSameWords, joinRows, sentWordsOf, wordsDigest } from './words.ts'
@@ -198,11 +198,9 @@ function keepAsking(
 /** Puts the cloud's row in the place of the one here, whatever is still owed of that one. */
 export function replaceRow(connection: Connection, theirs: RemoteRow, mine: EntityPayload, env: Env): void {
   const { entityType: table, localId } = theirs
-  const isGoing = theirs.deleted && mine.deleted_at === null
-  const isChapterGoing = table === 'chapters' && isGoing
+  const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
   if (isChapterGoing && !captureChapterRecovery(connection, localId, 'remote-delete', env))
     keepUnsentFacts(connection, localId, env)
-  if (table === 'user_skill_contents' && isGoing) letNewReferencesGo(connection, localId, env)
   writeRow(connection, theirs, false, env)
   if (!theirs.deleted && mine.deleted_at !== null) {
     callOffDeletion(connection, theirs, env)
