@@ -208,13 +208,13 @@ function insertBinding(
   return id
 }
 
-/** A listing has become the author's own skill: the novels that followed it follow that one, in the same order. */
-export function moveBindings(connection: Connection, listingId: number, skillId: string, env: Env): void {
+/** A skill has become the author's own: the novels that followed it follow that one, in the same order. */
+export function moveBindings(connection: Connection, from: SkillRef, skillId: string, env: Env): void {
   const bindings = statement(
     connection,
     `SELECT id, project_id AS projectId, created_at AS createdAt FROM project_skill_bindings
-     WHERE skill_ref_kind = 'marketplace' AND skill_ref = ? AND deleted_at IS NULL`,
-  ).all(String(listingId)) as { id: string; projectId: string; createdAt: number }[]
+     WHERE skill_ref_kind = ? AND skill_ref = ? AND deleted_at IS NULL`,
+  ).all(from.kind, from.ref) as { id: string; projectId: string; createdAt: number }[]
   for (const { id, projectId, createdAt } of bindings) {
     tombstoneEntity(connection, 'project_skill_bindings', id, env)
     const ref = { kind: 'user', ref: skillId } as const

@@ -30,9 +30,10 @@ import {
   normalizeTargets,
   refuse,
 } from '../store/checks.ts'
-import { checkSkillReferences, listReferenceRows, replaceSkillReferences } from '../store/references.ts'
+import { checkSkillReferences, replaceSkillReferences } from '../store/references.ts'
 import { findSkillRow, type SkillRow } from '../store/skill-rows.ts'
 import { finish, removeSkillRow } from '../writes/author-skills.ts'
+import { makeOwn } from '../writes/make-own.ts'
 
 // Skills that came from the marketplace. Once their listing is gone they become the author's own, or nobody's to use.
 
@@ -122,14 +123,6 @@ export function installMarketplaceSkill(
   })
 }
 
-const insertRow = (connection: Connection, table: string, row: object): void => {
-  const columns = Object.keys(row)
-  statement(
-    connection,
-    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})`,
-  ).run(row)
-}
-
 /**
  * The skill is the author's own from now on, and novels that follow it go on doing so. Each of their computers gives it the
  * same id, so that it stays one. Answers that, or undefined while another computer's is still arriving: the next check finds
@@ -142,31 +135,16 @@ function detachMarketplaceSkill(connection: Connection, row: SkillRow, env: Env)
   if (!arrived && findLiveCopy(connection, SKILL_COPIES, sharedId)) return undefined
   // A deleted skill never lives again.
   const id = isCopyDeleted(connection, sharedId) ? env.uuid() : sharedId
-  const references = listReferenceRows(connection, row.id)
-  removeSkillRow(connection, row.id)
-  if (!arrived) {
-    insertRow(connection, 'agent_skills', {
-      ...row,
-      id,
-      source: 'user',
-      marketplace_id: null,
-      marketplace_origin: null,
-      marketplace_version: null,
-      marketplace_author_label: null,
-    })
-    for (const reference of references)
-      insertRow(connection, 'agent_skill_references', {
-        ...reference,
-        id: digestOf([id, reference.name]),
-        skill_id: id,
-      })
-  } else if (row.enabled === 1) {
-    statement(connection, 'UPDATE agent_skills SET enabled = 1 WHERE id = ?').run(id)
-    enforceSingleEnabledPerName(connection, id, arrived.name)
+  if (!arrived) makeOwn(connection, row, id, env)
+  else {
+    // It has its copies, which may be newer.
+    removeSkillRow(connection, row.id)
+    if (row.enabled === 1) {
+      statement(connection, 'UPDATE agent_skills SET enabled = 1 WHERE id = ?').run(id)
+      enforceSingleEnabledPerName(connection, id, arrived.name)
+    }
   }
-  moveBindings(connection, listingId, id, env)
-  // What has arrived has its copies, which may be newer.
-  if (!arrived) finish(connection, id, env)
+  moveBindings(connection, { kind: 'marketplace', ref: String(listingId) }, id, env)
   return id
 }
 

@@ -12,6 +12,7 @@ import {
   systemEnv,
   writeSetting,
 } from '../../runtime/index.ts'
+import { moveBindings } from '../bindings/bindings.ts'
 import {
   deriveActivation,
   enforceSingleEnabledPerName,
@@ -20,6 +21,7 @@ import {
 } from '../store/checks.ts'
 import { findSkillRow, type SkillRow } from '../store/skill-rows.ts'
 import { finish, removeSkillRow, requireRow } from '../writes/author-skills.ts'
+import { makeOwn } from '../writes/make-own.ts'
 import {
   digestOf,
   discoverAgentSkills,
@@ -39,8 +41,7 @@ export const hasShippedSkills = (connection: Connection): boolean =>
 export function seedBundledAgentSkills(connection: Connection, env: Env = systemEnv): void {
   try {
     runInTransaction(connection, () => {
-      for (const id of RETIRED)
-        if (findSkillRow(connection, id)?.source === 'built_in') removeSkillRow(connection, id)
+      for (const id of RETIRED) retireSkill(connection, id, env)
       for (const skill of discoverAgentSkills()) seedSkill(connection, skill)
       writeSetting(connection, SETTING_KEYS.shippedSkills, SHIPPED_DIGEST, env)
       noteChange(connection, null, 'skills')
@@ -48,6 +49,16 @@ export function seedBundledAgentSkills(connection: Connection, env: Env = system
   } catch (error) {
     logErrorMetadata('[agent-skills] Bundled skill seeding failed', error)
   }
+}
+
+/** What an author has made of it stays, as a skill of their own. */
+function retireSkill(connection: Connection, id: string, env: Env): void {
+  const row = findSkillRow(connection, id)
+  if (row?.source !== 'built_in') return
+  if (!isChanged(row) && !isEnglishChanged(row)) return removeSkillRow(connection, id)
+  const ownId = env.uuid()
+  makeOwn(connection, row, ownId, env)
+  moveBindings(connection, { kind: 'built_in', ref: id }, ownId, env)
 }
 
 export function seedSkill(connection: Connection, skill: ShippedSkill): void {
@@ -78,16 +89,18 @@ const shippedTexts = ({ chinese, english }: ShippedSkill): ShippedTexts => ({
   original_hash_en: english && digestOf(english.body),
 })
 
-/** An earlier version let authors change shipped texts; each language keeps what was changed there. */
+// An earlier version let authors change shipped texts.
+const isChanged = (row: SkillRow) => digestOf(row.body_markdown) !== row.original_hash
+const isEnglishChanged = (row: SkillRow) =>
+  row.body_markdown_en !== null && digestOf(row.body_markdown_en) !== row.original_hash_en
+
+/** Each language keeps what was changed there. */
 function freshTexts(row: SkillRow, skill: ShippedSkill): ShippedTexts {
   const fresh = shippedTexts(skill)
-  const isChanged = digestOf(row.body_markdown) !== row.original_hash
-  const isEnglishChanged =
-    row.body_markdown_en !== null && digestOf(row.body_markdown_en) !== row.original_hash_en
   return {
     ...fresh,
-    ...(isChanged && { body_markdown: row.body_markdown, original_hash: row.original_hash }),
-    ...(isEnglishChanged && {
+    ...(isChanged(row) && { body_markdown: row.body_markdown, original_hash: row.original_hash }),
+    ...(isEnglishChanged(row) && {
       body_markdown_en: row.body_markdown_en,
       original_hash_en: row.original_hash_en,
     }),
