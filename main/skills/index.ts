@@ -23,6 +23,7 @@ export { joinSkillReferences } from './copies/join-references.ts'
 export { getUserSkillSyncStatus } from './copies/sync-status.ts'
 export { recordUserSkillContent, seedUserSkillContentPage } from './copies/record-copy.ts'
 export {
+  type CommandSkill,
   getAgentSkillById,
   listAgentSkills,
   listCommandSkills,

@@ -10,6 +10,7 @@ import {
   deactivateSkillForProject,
   deleteAgentSkill,
   getAgentSkillById,
+  joinSkillReferences,
   listAgentSkills,
   listSkillBindings,
   projectUserSkillContent,
@@ -82,6 +83,23 @@ test('a new version brings new texts, but not where an author has changed them',
   const { bodyMarkdown, references } = getAgentSkillById(db, 'prose-craft')!
   expect([bodyMarkdown, references]).toEqual(['Mine.', []])
   expect(getAgentSkillById(db, 'prose-craft', 'en-US')!.bodyMarkdown).toBe('Newer.')
+})
+
+test('a shipped skill that comes no longer leaves behind what its author has made of it', () => {
+  const shipped = findBundledAgentSkill('story-architect')!
+  for (const name of ['hosted-serial', 'novel-pitch']) seedSkill(db, { ...shipped, name })
+  const projectId = createProject(db, { title: 'Tides' }).id
+  activateSkillForProject(db, { projectId, skillId: 'novel-pitch' })
+  db.prepare("UPDATE agent_skills SET body_markdown_en = 'Mine.' WHERE id = 'novel-pitch'").run()
+  seedBundledAgentSkills(db)
+  const own = listAgentSkills(db).filter(({ source }) => source === 'user')
+  expect(own).toMatchObject([{ name: 'novel-pitch', enabled: true }])
+  expect(getAgentSkillById(db, own[0]!.id, 'en-US')).toMatchObject({
+    bodyMarkdown: 'Mine.',
+    references: shipped.references.map(({ name }) => ({ name })),
+  })
+  expect(listSkillBindings(db, projectId)).toMatchObject([{ resolvedSkillId: own[0]!.id }])
+  expect(listAgentSkills(db).some(({ name }) => name === 'hosted-serial')).toBe(false)
 })
 
 test.each<[string, Partial<SkillDraft>, string]>([
@@ -229,6 +247,28 @@ describe('a skill whose next version has arrived only in part', () => {
     deleteAgentSkill(other, id)
     expect(listAgentSkills(other)).toEqual([])
   })
+})
+
+test('references to which two computers have given one name get names of their own, however long that is', () => {
+  const [long, longer] = ['x'.repeat(62), 'x'.repeat(63)] as const
+  const given = [long, 'ink', longer, 'ink-2']
+  const { id } = createAgentSkill(db, { ...LETTERS, references: given.map(reference) })
+  const { position: _, ...copy } = snapshotEntityPayload(
+    db,
+    'user_skill_reference_contents',
+    db.prepare("SELECT id FROM agent_skill_references WHERE name = 'ink'").pluck().get() as string,
+  )!
+  const columns = Object.keys(copy)
+  for (const [place, name] of [long, 'ink', longer].entries())
+    db.prepare(
+      `INSERT INTO user_skill_reference_contents (${columns.join(', ')}, position)
+       VALUES (${columns.map((column) => `@${column}`).join(', ')}, ${10 + place})`,
+    ).run({ ...copy, id: `other ${place}`, name })
+  joinSkillReferences(db)
+  const names = getAgentSkillById(db, id)!.references.map(({ name }) => name)
+  expect(names).toEqual([...given, `${'x'.repeat(61)}-2`, 'ink-3', `${'x'.repeat(61)}-3`])
+  joinSkillReferences(db)
+  expect(getAgentSkillById(db, id)!.references.map(({ name }) => name)).toEqual(names)
 })
 
 test('saving the same texts again sends nothing', () => {

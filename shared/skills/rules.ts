@@ -7,8 +7,10 @@ export const MAX_SKILLS = 120
 /** What the skills of one assistant may say of themselves in each of its requests. */
 export const SKILL_L1_BUDGET_CHARS = 8000
 
-const SLUG = /^[a-z0-9][a-z0-9-]{1,62}$/
-export const isSkillSlug = (name: string): boolean => SLUG.test(name)
+/** Of a skill and of its references. */
+export const SKILL_NAME_MAX_CHARS = 63
+const SLUG = /^[a-z0-9][a-z0-9-]+$/
+export const isSkillSlug = (name: string): boolean => name.length <= SKILL_NAME_MAX_CHARS && SLUG.test(name)
 
 /** Commands of the program itself, and those whose skills it looks for by name. */
 const RESERVED = new Set([

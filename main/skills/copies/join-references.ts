@@ -1,3 +1,4 @@
+import { SKILL_NAME_MAX_CHARS } from '../../../shared/skills/index.ts'
 import { type Connection, type Env, statement, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
 import { computeSyncContentHash, type EntityPayload } from '../../sync/outbox/index.ts'
 import { projectUserSkillContent } from './arriving-copy.ts'
@@ -34,15 +35,13 @@ function joinReferencesOf(connection: Connection, skill: EntityPayload, env: Env
   const known = new Set(copies.map(({ id }) => id))
   // One that has never been here is still to come.
   if (readManifest(skill).some(({ id }) => !known.has(id))) return
-  const names = new Set<string>()
-  const references = copies
-    .filter((copy) => copy.deleted_at === null)
-    .map((copy, position): EntityPayload => {
-      let name = String(copy.name)
-      for (let count = 2; names.has(name); count++) name = `${String(copy.name)}-${count}`
-      names.add(name)
-      return { ...copy, name, position }
-    })
+  const living = copies.filter((copy) => copy.deleted_at === null)
+  const names = namesApart(living.map(({ name }) => String(name)))
+  const references = living.map((copy, position): EntityPayload => ({
+    ...copy,
+    name: names[position],
+    position,
+  }))
   const manifest = references.map((row, position): ManifestEntry => ({
     id: String(row.id),
     hash: computeSyncContentHash(REFERENCE_COPIES, row),
@@ -60,6 +59,23 @@ function joinReferencesOf(connection: Connection, skill: EntityPayload, env: Env
     )
   else recordCopy(connection, SKILL_COPIES, { ...skill, reference_manifest_json: named }, env)
   projectUserSkillContent(connection, SKILL_COPIES, String(skill.id))
+}
+
+/** Two devices may have given one name twice. The first keeps it, and so does whoever has a name of its own: links lead there. */
+function namesApart(given: readonly string[]): string[] {
+  // An earlier version made some too long.
+  const wanted = given.map((name) => name.slice(0, SKILL_NAME_MAX_CHARS))
+  const taken = new Set(wanted)
+  return wanted.map((name, place) => {
+    if (wanted.indexOf(name) === place) return name
+    let apart = name
+    for (let count = 2; taken.has(apart); count++) {
+      const end = `-${count}`
+      apart = name.slice(0, SKILL_NAME_MAX_CHARS - end.length) + end
+    }
+    taken.add(apart)
+    return apart
+  })
 }
 
 const isInQuestion = (connection: Connection, skillId: unknown): boolean =>

@@ -4,6 +4,7 @@ import {
   isReservedSkillName,
   isSkillSlug,
   SKILL_AGENTS,
+  SKILL_NAME_MAX_CHARS,
   type SkillDraft,
 } from '../../../shared/skills/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
@@ -36,7 +37,7 @@ import { hasSeenReference, noteWrittenReferences } from './skill-documents.ts'
 import { isOwnSkill, skillAgentOf } from './visible-skills.ts'
 
 const reference = z.strictObject({
-  name: z.string().min(1).max(63),
+  name: z.string().min(1).max(SKILL_NAME_MAX_CHARS),
   description: z.string().min(1).max(800),
   content: z.string().min(1).max(50_000),
 })
@@ -45,7 +46,11 @@ const input = z
   .strictObject({
     action: z.enum(['create', 'set_references', 'delete']),
     ref: z.string().min(1).max(128).nullish(),
-    name: z.string().max(63).nullish().describe('Lowercase letters, digits and hyphens. New and unique.'),
+    name: z
+      .string()
+      .max(SKILL_NAME_MAX_CHARS)
+      .nullish()
+      .describe('Lowercase letters, digits and hyphens. New and unique.'),
     displayName: z.string().max(80).nullish(),
     description: z.string().max(2000).nullish().describe('One line: when to use it.'),
     targetAgents: z
@@ -212,7 +217,7 @@ function newSkill(
       'VALIDATION_FAILED',
       isReservedSkillName(name)
         ? 'This skill name is reserved for an application command.'
-        : 'A skill name has 2 to 63 lowercase letters, digits and hyphens.',
+        : `A skill name has 2 to ${SKILL_NAME_MAX_CHARS} lowercase letters, digits and hyphens.`,
     )
   assertNameIsFree(connection, name)
   const { fits, count, cap } = evaluateSkillCapacity(connection)
