@@ -75,7 +75,7 @@ export async function createRequestInput(
       const { projectId } = handles
       const novelId = novelOfSession(db, handles)
       const skills = canLoadSkills
-        ? readTurnSkills(db, { runId: run.id, projectId, novelId, language })
+        ? readTurnSkills(db, { runId: run.id, sessionId: run.sessionId, projectId, novelId, language })
         : null
       return buildContextPrompt(db, handles, {
         projectId: novelId,

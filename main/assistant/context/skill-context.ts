@@ -7,12 +7,31 @@ import {
 import { getProjectInstructions } from '../../novel/index.ts'
 import { fillCopy, SKILL_COPY } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
-import { resolveTurnSkills, type TurnSkills } from '../../skills/index.ts'
-import { readRunTurnContext } from '../record/index.ts'
+import {
+  type CommandSkill,
+  listBoundSkillRowIds,
+  listCommandSkills,
+  resolveTurnSkills,
+  type TurnSkills,
+} from '../../skills/index.ts'
+import { getActiveAgentCommand, readRunTurnContext } from '../record/index.ts'
 import { roomForNovel } from './model-room.ts'
+
+/** The skill that a slash and this name start in a novel, or outside of all. */
+export function findCommandSkill(
+  connection: Connection,
+  projectId: string | null,
+  name: string,
+  language: NarrativeLanguage,
+): CommandSkill | undefined {
+  const agent = projectId === null ? 'general' : 'writing'
+  const bound = listBoundSkillRowIds(connection, projectId)
+  return listCommandSkills(connection, agent, bound, language).find((skill) => skill.name === name)
+}
 
 interface Turn {
   runId: string
+  sessionId: string
   /** The conversation's own novel. */
   projectId: string | null
   /** The one that it writes, which it may also have made. */
@@ -20,17 +39,22 @@ interface Turn {
   language: NarrativeLanguage
 }
 
-/** What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with. */
+/**
+ * What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with, or that
+ * the conversation has followed since.
+ */
 export function readTurnSkills(
   connection: Connection,
-  { runId, projectId: ownId, novelId, language }: Turn,
+  { runId, sessionId, projectId: ownId, novelId, language }: Turn,
 ): TurnSkills & { command: string | undefined } {
   const { enabledSkillNames = [], commandInvocation } = readRunTurnContext(connection, runId) ?? {}
+  const active = commandInvocation ? null : getActiveAgentCommand(connection, sessionId)
+  const followed = active && findCommandSkill(connection, ownId, active.name, language)
   const skillsIn = (projectId: string | null) =>
     resolveTurnSkills(connection, {
       agent: projectId === null ? 'general' : 'writing',
       enabledSkillNames,
-      invokedCommandSkillId: commandInvocation?.skillId ?? null,
+      invokedCommandSkillId: (commandInvocation ?? followed)?.skillId ?? null,
       language,
       projectId,
     })

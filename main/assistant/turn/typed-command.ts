@@ -1,6 +1,6 @@
 import type { AiAssistantSession, CommandInvocation } from '../../../shared/assistant/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
-import { listBoundSkillRowIds, listCommandSkills } from '../../skills/index.ts'
+import { findCommandSkill } from '../context/skill-context.ts'
 import { beginAgentCommand, CREATE_NOVEL, getActiveAgentCommand } from '../record/index.ts'
 
 /** A slash at the very beginning, then a name alone: "/etc/hosts" is a path, and no command either without a skill. */
@@ -12,15 +12,13 @@ const TYPED = /^\s*\/([a-z0-9][a-z0-9-]*)(?=\s|$)/
  */
 export function beginTypedCommand(
   connection: Connection,
-  { id, scopeType, projectId }: Pick<AiAssistantSession, 'id' | 'scopeType' | 'projectId'>,
+  { id, projectId }: Pick<AiAssistantSession, 'id' | 'projectId'>,
   content: string,
   language: NarrativeLanguage,
 ): CommandInvocation | null {
   const slug = TYPED.exec(content)?.[1]
   if (!slug) return null
-  const agent = scopeType === 'project' ? 'writing' : 'general'
-  const bound = listBoundSkillRowIds(connection, projectId)
-  const skill = listCommandSkills(connection, agent, bound, language).find(({ name }) => name === slug)
+  const skill = findCommandSkill(connection, projectId, slug, language)
   if (!skill) return null
   const active = getActiveAgentCommand(connection, id)
   if (active?.name !== CREATE_NOVEL || active.projectId === null) beginAgentCommand(connection, id, slug)

@@ -75,7 +75,8 @@ function splitHeader(given: string): { description: string; body: string } {
       'INVALID_FRONTMATTER',
       'Close the YAML header with --- on its own line before writing Markdown.',
     )
-  const header = parseDocumentYaml(text.slice(4, end + 1), MAX_HEADER_CHARS)
+  // With the end of the first line: faults are told by the lines of the whole text.
+  const header = parseDocumentYaml(text.slice(3, end + 1), MAX_HEADER_CHARS + 1)
   const fields = Object.entries((header ?? {}) as Record<string, unknown>)
   const [[name, description] = []] = fields
   if (fields.length !== 1 || name !== 'description' || typeof description !== 'string')

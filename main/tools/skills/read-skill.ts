@@ -30,8 +30,11 @@ export const readSkill = (scope: ToolScope) =>
       const items = await enqueueToolObservation(scope, (connection) =>
         texts.map(({ path, revision, length, item }) => {
           const shown = readShownText(connection, scope.sessionId, path)
-          if (shown?.revision === revision && shown.until >= length)
-            return { name: item.name, alreadyLoaded: true }
+          if (shown?.revision === revision && shown.until >= length) {
+            // What stands beside the text may be new.
+            const { name, references, note } = item
+            return { name, alreadyLoaded: true, references, note }
+          }
           const bytes = Buffer.byteLength(JSON.stringify(item))
           if (bytes > room)
             return { name: item.name, notLoaded: 'Too long beside the others. Read it alone.' }

@@ -12,6 +12,7 @@ import {
   updateAgentSkill,
 } from '../../skills/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
+import { parseSkillText } from './package-text.ts'
 
 let talk: ScriptedConversation
 let projectId: string
@@ -51,8 +52,16 @@ test('the assistant reads a skill and its reference, each once, and again when i
       { body: 'Never the truth.' },
     ],
   })
+  const { references } = (first!.items as { references: object[] }[])[0]!
   expect(again).toEqual({
-    items: ['letters', 'letters/words'].map((name) => ({ name, alreadyLoaded: true })),
+    items: [
+      { name: 'letters', alreadyLoaded: true, references },
+      { name: 'letters/words', alreadyLoaded: true },
+    ],
+  })
+  const [missing] = await talk.call([read('letters/seals')])
+  expect(missing).toMatchObject({
+    items: [{ note: expect.stringContaining('no reference "seals"') as string }],
   })
   await talk.database.writeTransaction((db) =>
     updateAgentSkill(db, { id, bodyMarkdown: 'First the envelope.' }),
@@ -302,6 +311,13 @@ test.each([
   },
 )
 
+test('a fault in the header of a skill is told by its line in the whole text', () => {
+  const text = '---\ndescription: Salt.\ndescription: Sand.\n---\nDry.'
+  expect(() => parseSkillText(text)).toThrow(
+    expect.objectContaining({ issues: [expect.objectContaining({ line: 3, column: 1 })] }),
+  )
+})
+
 test('a skill that is listed can be deleted, but not after it was changed or another novel has taken it on', async () => {
   const { id } = await write()
   const [{ items } = { items: [] }] = await talk.call([{ name: 'list_skills', args: { query: 'letters' } }])
@@ -348,6 +364,7 @@ test('a novel’s requests hold its style in full, and what its author begins wi
   expect(messages.map(({ commandInvocation }) => commandInvocation?.slug).filter(Boolean)).toEqual([
     'letters',
   ])
+  expect(told()).toContain(`- letters: ${LETTERS.description}`)
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
 
   // What is damaged in one run keeps nobody from reading the conversation.
