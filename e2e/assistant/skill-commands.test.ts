@@ -98,7 +98,7 @@ test('a command is chosen wherever its author looks for it, and stands in front 
   await menu.click()
   await page.getByRole('menuitem', { name: /create-skill/ }).click()
   await page.keyboard.type(', please @plan')
-  await page.getByRole('option', { name: /Skill Chapter plan/ }).waitFor()
+  await page.getByRole('option', { name: /Skill Chapter plan \/chapter-plan/ }).waitFor()
   await page.keyboard.press('Enter')
   await expect.poll(() => field.textContent()).toBe('/chapter-plan a voice like chapter 1, please ')
   await menu.click()

@@ -210,9 +210,12 @@ const referenceRows = (
   label,
   rows: options.map((option) => {
     const told = tellFromNamesake(option, options, language)
+    const command = 'command' in option ? option.command : undefined
     return {
       key: option.key,
-      name: [...new Set([option.typeLabel, option.label, told ?? option.description])]
+      name: [
+        ...new Set([option.typeLabel, option.label, command && `/${command}`, told ?? option.description]),
+      ]
         .filter(Boolean)
         .join(' '),
       description: told,
@@ -221,7 +224,10 @@ const referenceRows = (
           <span className="flex min-w-0">
             <Badge variant={option.hue} icon={option.icon} label={option.typeLabel} />
           </span>{' '}
-          <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
+          <span className="flex min-w-0 flex-col">
+            <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
+            {command && <CommandName name={command} />}
+          </span>
         </span>
       ),
       $insert() {
@@ -232,6 +238,10 @@ const referenceRows = (
     }
   }),
 })
+
+const CommandName = ({ name }: Pick<InvocableCommand, 'name'>) => (
+  <span className="truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">/{name}</span>
+)
 
 const isNamedByAuthor = (option: ReferenceOption) =>
   'reference' in option && !['project', 'latest_written_chapter'].includes(option.reference.type)
@@ -252,8 +262,7 @@ function commandRows(commands: readonly InvocableCommand[], query: string): Pick
       icon: Terminal,
       content: (
         <span className="truncate">
-          {displayName}{' '}
-          <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">/{name}</span>
+          {displayName} <CommandName name={name} />
         </span>
       ),
       description,
