@@ -400,6 +400,20 @@ test('a novel says which of its styles have no room in a request, and the assist
   const bindings = await talk.ask('agentSkillListBindings', { projectId })
   const leftOut = bindings.filter(({ isTooLong }) => isTooLong).map(({ skill }) => skill?.name)
   expect(leftOut).toHaveLength(1)
-  await talk.call([read(leftOut[0]!)])
+  const loaded = { items: [{ name: leftOut[0], body: expect.any(String) as string }] }
+  expect(await talk.call([read(leftOut[0]!)])).toMatchObject([loaded])
+  expect(JSON.stringify(talk.server.requests.at(-1))).toContain(`read_skill: ${leftOut[0]}`)
+
+  // A conversation outside of novels goes on writing the one that it has made.
+  await talk.database.writeTransaction((db) => {
+    db.prepare("UPDATE ai_assistant_sessions SET scope_type = 'global', project_id = NULL").run()
+    db.prepare('DELETE FROM agent_shown_texts').run()
+    beginAgentCommand(db, talk.sessionId, 'create-novel')
+    setActiveCommandProject(db, talk.sessionId, projectId)
+  })
+  expect(await talk.call([read(leftOut[0]!)], [read('prose-craft')])).toMatchObject([
+    loaded,
+    { code: 'SKILL_UNAVAILABLE' },
+  ])
   expect(JSON.stringify(talk.server.requests.at(-1))).toContain(`read_skill: ${leftOut[0]}`)
 })

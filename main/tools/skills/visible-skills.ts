@@ -1,6 +1,6 @@
 import type { SkillAgent, SkillLocale, SkillSummary } from '../../../shared/skills/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { listFollowedCommands } from '../../assistant/record/index.ts'
+import { listFollowedCommands, novelOfSession } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   listAgentSkills,
@@ -40,9 +40,16 @@ export function skillFinder(connection: Connection, scope: ToolScope) {
   const bound = listBoundSkillRowIds(connection, scope.projectId)
   const followed = listFollowedCommands(connection, scope)
   const commands = listCommandSkills(connection, agent, bound).filter(({ name }) => followed.includes(name))
+  // A conversation outside of novels writes the one that it has made, in that one's way.
+  const taken = listBoundSkillRowIds(connection, novelOfSession(connection, scope))
+  const findTaken = (name: string) => {
+    const id = resolveSkillRowIdForAgent(connection, name, 'writing', taken)
+    return id !== null && taken.includes(id) ? id : null
+  }
   return (name: string): { id: string | null; isCommand: boolean } => {
     const command = commands.find((skill) => skill.name === name)
-    const id = command?.skillId ?? resolveSkillRowIdForAgent(connection, name, agent, bound)
+    const id =
+      command?.skillId ?? resolveSkillRowIdForAgent(connection, name, agent, bound) ?? findTaken(name)
     return { id, isCommand: command !== undefined }
   }
 }
