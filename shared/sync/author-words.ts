@@ -20,7 +20,7 @@ export const AUTHOR_WORDS = {
   user_memories: ['content'],
   agent_memories: ['content'],
   story_claims: ['claim_text'],
-  style_profile_entries: ['payload_json'],
+  style_profile_entries: [],
   project_skill_bindings: [],
   user_skill_reference_contents: [
     'name',

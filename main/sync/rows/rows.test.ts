@@ -9,6 +9,7 @@ import {
   deleteOutlineNode,
   deleteProject,
 } from '../../novel/index.ts'
+import { recordModelPreference, upsertSuppression } from '../../review/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   createAgentSkill,
@@ -201,6 +202,21 @@ test('of two names the author has to choose one, and neither is lost', async () 
   await sync(train, desk)
   expect(chapter(desk)).toMatchObject({ title: 'The lamp and the tide' })
   expect(train.all('SELECT 1 FROM sync_conflicts WHERE resolved_at IS NULL')).toEqual([])
+})
+
+test('whoever mutes one phrase on two computers, or picks two models, has nothing to decide', async () => {
+  const decide = (computer: SyncedComputer, label: string, modelId: string) =>
+    computer.do((db) => {
+      const hint = { kind: 'term_suppression', category: 'phrasing.cliche', term: '若无其事', label } as const
+      upsertSuppression(db, { scope: 'global', ...hint })
+      recordModelPreference(db, { scope: 'global', surface: 'rewrite', providerId: 'p', modelId })
+    })
+  await decide(desk, '套话', 'small')
+  await decide(train, 'Stock phrases', 'large')
+  await sync(desk, train, desk)
+  const decisions = 'SELECT id, payload_json FROM style_profile_entries ORDER BY id'
+  expect(train.all(decisions)).toEqual(desk.all(decisions))
+  expect(train.all('SELECT 1 FROM sync_conflicts')).toEqual([])
 })
 
 test.each(['here', 'elsewhere'])(
