@@ -105,7 +105,7 @@ test('what was muted everywhere stays away until the settings give it back', asy
   program = await computer.startWithWindows()
   await open('输入')
   await program.page.keyboard.press('End')
-  await program.page.keyboard.insertText('他走私了一船信，若无其事。')
+  await program.page.keyboard.insertText('他走私了一船信，惹上大麻烦，若无其事。')
   await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
   await program.page.evaluate("location.hash = '#/settings?tab=writing'")
   await button('Mark again').waitFor()

@@ -61,6 +61,19 @@ export function countAdverbials(text: string): number {
   return count
 }
 
+let chineseWords: Intl.Segmenter | undefined
+
+/**
+ * Whether two characters are no word where they stand, since the next one begins with the second of them: what looks like 大麻
+ * is 麻烦 in 大麻烦. Longer words stand nowhere by chance.
+ */
+export function onlyMeet(text: string, start: number, end: number): boolean {
+  if (end - start !== 2) return false
+  chineseWords ??= new Intl.Segmenter('zh', { granularity: 'word' })
+  const last = chineseWords.segment(text).containing(start + 1)
+  return last?.index === start + 1 && last.segment.length > 1
+}
+
 /** Adjectives that are quickly at hand. */
 export const MODIFIERS =
   `淡淡的 深深的 冷冷的 轻轻的 缓缓的 静静的 微微的 冰冷的 温柔的 深邃的 璀璨的 绚烂的 斑驳的 氤氲的 朦胧的 迷离的

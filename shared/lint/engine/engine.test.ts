@@ -2,6 +2,8 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { toParagraphInputs } from '../lines/paragraphs.ts'
 import { authorWords, normalizeCustomBannedWords } from '../words/author-words.ts'
+import { platformDefaultSelection } from '../words/platform-groups.ts'
+import { loadBannedLexiconRules } from '../words/platform-words.ts'
 import { analyzeChapterStats, analyzeParagraphs } from './analyze.ts'
 import { buildAhoCorasick, searchAhoCorasick } from './automaton.ts'
 import { analyzeChapterEnding, analyzeStructuralChapterEnding } from './chapter-ending.ts'
@@ -80,6 +82,13 @@ test("an author's words are found where they are words, also where a sentence be
   expect(
     hintsOf('Ass! The class passed; don’t ask an ass. 快走', { lexicons: [rule], language: 'en-US' }),
   ).toEqual(['Ass', 'don’t', 'ass', '走'].map((word) => [0, 'compliance.banned', word]))
+})
+
+test('a word that platforms object to is none where others only meet', () => {
+  const lexicons = loadBannedLexiconRules(platformDefaultSelection())
+  const found = (prose: string) => hintsOf(prose, { lexicons }).map(([, , excerpt]) => excerpt)
+  expect(found('他骑射精湛，惹了个大麻烦，独自焚香，配制毒药。')).toEqual([])
+  expect(found('有人吸毒，贩大麻，走私毒品。')).toEqual(['吸毒', '大麻', '走私', '毒品'])
 })
 
 test('muting takes one term, or one kind of hint', () => {

@@ -1,5 +1,6 @@
 import { comparableText, isWholeWord, placesInGiven, unifySpelling } from '../../text/index.ts'
 import { buildAhoCorasick, type LexiconAutomaton, searchAhoCorasick } from './automaton.ts'
+import { onlyMeet } from './chinese.ts'
 import { resolveThresholds } from './thresholds.ts'
 import type { LexiconGroup, LexiconRule, LintConfig, LintViolation, SuppressionSnapshot } from './types.ts'
 
@@ -52,7 +53,11 @@ function mutedBy(suppressions: SuppressionSnapshot): ReadonlySet<string> {
 function collectHits(rule: LexiconRule, text: string, { suppressions }: LintConfig): LexiconHit[] {
   const { automaton, groupByTerm } = compile(rule)
   const unified = unifySpelling(text)
-  const matches = searchAhoCorasick(automaton, unified, (start, end) => isWholeWord(unified, start, end))
+  const matches = searchAhoCorasick(
+    automaton,
+    unified,
+    (start, end) => isWholeWord(unified, start, end) && !(rule.areWords && onlyMeet(unified, start, end)),
+  )
   if (matches.length === 0) return []
   const placeInGiven = placesInGiven(text)
   const muted = mutedBy(suppressions)

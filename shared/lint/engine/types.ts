@@ -39,6 +39,8 @@ export interface LexiconRule extends RuleOf<
   kind: 'lexicon'
   /** "each" tells of every word, "cluster" only where several stand together. */
   mode: 'each' | 'cluster'
+  /** Terms of Chinese that don't count where their characters belong to different words. */
+  areWords?: true
   groups: readonly LexiconGroup[]
 }
 

@@ -54,6 +54,7 @@ function buildRule(level: BannedLevel, selection: BannedLexiconSelection): Lexic
     tier: 'low',
     severity: SEVERITIES[level],
     mode: 'each',
+    areWords: true,
     groups,
     thresholds: {},
     gates: {},
