@@ -132,7 +132,7 @@ export function SkillsWorkspace() {
             onBack={() => setWantsSkill(false)}
             onDestroy={setDestroyed}
             onGone={() => setOpenId(undefined)}
-            onSavedAsNew={(id) => void refresh().then(() => choose(id))}
+            onSavedAsNew={(id) => refresh().then(() => choose(id))}
           />
         )}
       </div>

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
 import { useAiAssistantStore } from '../../assistant/index.ts'
@@ -80,6 +80,23 @@ test('what others have written meanwhile is kept, or stands beside what its auth
     references: [{ name: 'ink' }, { name: 'paper' }],
   })
   expect(store.changes[0]).not.toHaveProperty('enabled')
+})
+
+test('a reference that others have added meanwhile is not replaced unseen', async () => {
+  await edit()
+  await write('Skill content', 'First the stamp.')
+  const paper = { ...ink, name: 'paper', position: 1 }
+  const changed = { ...letters, bodyMarkdown: 'First the wax.' }
+  store.skill = { ...changed, textHash: 'second', references: [ink, paper] }
+  await press('Save')
+  await screen.findByRole('group', { name: 'Stored now' })
+  await press(/^paper/)
+  await write('Text', 'Thin.')
+  expect(screen.queryByRole('group', { name: 'Stored now' })).toBeNull()
+  store.skill = { ...changed, textHash: 'third', references: [ink, { ...paper, bodyMarkdown: 'Thick.' }] }
+  await press('Save')
+  await screen.findByRole('group', { name: 'Stored now' })
+  expect(store.changes).toEqual([])
 })
 
 test('a reference that lacks something is marked, and an empty one is none', async () => {
@@ -189,4 +206,25 @@ test('a wish that is handed over leaves what its author has written by themselve
   await screen.findByDisplayValue('For stamps.')
   await turnTo('Let the assistant write it')
   expect(await screen.findByRole('textbox', { name: wish })).toHaveProperty('value', '')
+})
+
+test('a reference in which its author has written stays whole when others delete it, on every later day', async () => {
+  selectAccountStorage('noor')
+  await edit()
+  await press(/^ink/)
+  await write('Text', 'Black.')
+  store.skill = { ...letters, displayName: 'Post', textHash: 'second', references: [] }
+  act(() => news.tell(null, 'skills'))
+  await screen.findByText('Post')
+  for (let day = 0; day < 2; day++) {
+    cleanup()
+    render(<SkillsWorkspace />)
+    await screen.findByRole('button', { name: /^ink/ })
+  }
+  await press('Save')
+  await waitFor(() => expect(store.changes).toHaveLength(1))
+  expect(store.changes[0]).toMatchObject({
+    textHash: 'second',
+    references: [{ name: 'ink', description: 'For the hand.', bodyMarkdown: 'Black.' }],
+  })
 })

@@ -124,6 +124,7 @@ function RulesEditor({ projectId, language, rules, readRules, onEnd }: RulesEdit
         placeholder={t('novel.settings.rulesPlaceholder')}
         value={content}
         unseen={form.unseen.content}
+        isDisabled={saving.isPending}
         onChange={(typed) => form.change({ content: typed })}
       />
       <div className="flex items-center justify-end gap-2">
@@ -132,7 +133,7 @@ function RulesEditor({ projectId, language, rules, readRules, onEnd }: RulesEdit
             {saving.error ?? t('common.unseen')}
           </StatusMessage>
         )}
-        <Button variant="ghost" label={t('common.cancel')} onClick={leave} />
+        <Button variant="ghost" label={t('common.cancel')} isDisabled={saving.isPending} onClick={leave} />
         <Button
           variant="primary"
           label={t('common.save')}

@@ -24,7 +24,7 @@ interface SkillDetailPanelProps {
   /** Its author has given up what was left of a skill that is gone. */
   onGone: () => void
   /** What is written here, or a copy of it, has become another skill. */
-  onSavedAsNew: (id: string) => void
+  onSavedAsNew: (id: string) => void | Promise<void>
 }
 
 /** One skill: what it is, and its texts to read or to write. */
@@ -64,7 +64,7 @@ export function SkillDetailPanel({
         <SkillEditor
           opened={edited}
           onEnd={() => stopEditing('cancelled')}
-          onSaved={() => void refresh().then(() => stopEditing('saved'))}
+          onSaved={() => refresh().then(() => stopEditing('saved'))}
           onSavedAsNew={onSavedAsNew}
         />
       ) : (

@@ -22,8 +22,8 @@ interface SkillEditorProps {
   /** As it stood when its author began to write. */
   opened: SkillDetail
   onEnd: () => void
-  onSaved: () => void
-  onSavedAsNew: (id: string) => void
+  onSaved: () => Promise<void>
+  onSavedAsNew: (id: string) => void | Promise<void>
 }
 
 export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEditorProps) {
@@ -120,7 +120,11 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
           </StatusMessage>
         )}
       </div>
-      <div className="grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:auto-rows-max @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
+      <div
+        // What is typed while it is being saved would be lost.
+        inert={saving.isPending}
+        className="grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:auto-rows-max @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto"
+      >
         <DocumentList
           documents={documents}
           openId={open.id}

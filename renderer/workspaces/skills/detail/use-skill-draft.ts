@@ -11,7 +11,13 @@ import {
   useUnsavedForm,
 } from '../../../shell/index.ts'
 import { checkSkillFields, type TextFaults } from '../texts/check-texts.ts'
-import { fieldsByNow, fieldsOf, type SkillFields, textsOf } from '../texts/skill-fields.ts'
+import {
+  fieldsByNow,
+  fieldsOf,
+  type SkillFields,
+  textsOf,
+  withWrittenReferences,
+} from '../texts/skill-fields.ts'
 
 const draftKey = (id: string) => `quillVane_skill:${id}`
 
@@ -30,20 +36,30 @@ export function readOpenedSkill(id?: string): SkillDetail | undefined {
   return latest?.value
 }
 
+/** What others have deleted is still whole for an author who goes on writing in it, also after the program has ended. */
+function resume(opened: SkillDetail): SkillDetail {
+  const { changes = {} } = (readUnsaved(draftKey(opened.id))?.value ?? {}) as { changes?: SkillFields }
+  return withWrittenReferences(opened, readOpenedSkill(opened.id) ?? opened, changes)
+}
+
+/** References come and go, and all but their names is too long to be replaced unseen. */
+const isLong = (field: string) => !field.endsWith('.name')
+
 interface Editing {
   /** As it stood when the author began. */
   opened: SkillDetail
-  onSaved: () => void
-  onSavedAsNew: (id: string) => void
+  /** Until it resolves nothing can be written, since that would be lost. */
+  onSaved: () => Promise<void>
+  onSavedAsNew: (id: string) => void | Promise<void>
 }
 
 /** The texts of a skill while its author changes them. */
-export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
+export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing) {
   const locale = toContentLocale(useTranslation().lang)
+  const [opened] = useState(() => resume(stored))
   const { id } = opened
   const [fields] = useState(() => fieldsOf(opened))
-  const longTexts = Object.keys(fields).filter((field) => !field.endsWith('.name'))
-  const form = useUnsavedForm<SkillFields>(draftKey(id), fields, longTexts)
+  const form = useUnsavedForm<SkillFields>(draftKey(id), fields, isLong)
   const hasChanges = Object.keys(form.changes).length > 0
   const keptOpened = useMemo(() => ownUnsaved(openedKey(id)), [id])
   useEffect(() => {
@@ -79,7 +95,7 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
       }
       await quillVane.createAgentSkill({ ...own, ...textsOf(form.fields) })
       end()
-      onSavedAsNew(own.id)
+      await onSavedAsNew(own.id)
       return
     }
     try {
@@ -104,7 +120,7 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
       throw error
     }
     end()
-    onSaved()
+    await onSaved()
   }, 'settings.skills.saveFailed')
 
   return { form, hasChanges, end, faults, saving, isGone }

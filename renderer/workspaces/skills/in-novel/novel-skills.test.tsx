@@ -58,8 +58,14 @@ test('skills stand by how they come to the assistant of the novel', async () => 
     skill('audit', command),
     skill('audit', { ...command, id: 'later audit' }),
     skill('elsewhere', { targetAgents: ['general'] }),
+    skill('salt', { source: 'marketplace', marketplaceId: 7, quarantined: true }),
+    skill('pepper', { source: 'marketplace', marketplaceId: 8, quarantined: true }),
   ])
-  bridge.listSkillBindings.mockResolvedValue([bound, { id: 'lost', skillRef: 'from-afar', skill: null }])
+  bridge.listSkillBindings.mockResolvedValue([
+    bound,
+    { id: 'lost', skillRef: 'from-afar', skill: null },
+    { id: 'taken down', skillRef: '7', skill: null },
+  ])
   show()
   await findSwitch('crisp')
   const groups = screen.getAllByRole('list').map((list) =>
@@ -67,7 +73,7 @@ test('skills stand by how they come to the assistant of the novel', async () => 
       .getAllByRole('button', { expanded: false })
       .map(({ textContent }) => textContent),
   )
-  expect(groups).toEqual([['crisp', 'from-afar'], ['lyrical', 'letters'], ['craft'], ['audit']])
+  expect(groups).toEqual([['crisp', 'from-afar', 'salt'], ['lyrical', 'letters'], ['craft'], ['audit']])
   expect((await findSwitch('craft')).getAttribute('aria-disabled')).toBe('true')
   fireEvent.click(await findSwitch('from-afar'))
   await waitFor(() =>

@@ -65,6 +65,9 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
             ) : (
               <Badge variant="warning" label={t('novel.settings.skills.unresolved')} />
             )}
+            {skill?.quarantined && (
+              <Badge variant="error" label={t('settings.skills.takedown.statusLabel')} />
+            )}
             {binding?.isTooLong && <Badge variant="warning" label={t('novel.settings.skills.tooLong')} />}
             {binding?.truncated && <Badge variant="warning" label={t('novel.settings.skills.truncated')} />}
           </div>
@@ -93,7 +96,7 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
       {isOpen && (
         <div id={id} className="flex flex-col items-start gap-4 pt-3 pb-4 ps-6">
           {skill ? <Texts skill={skill} /> : <p>{t('novel.settings.skills.bodyUnavailable')}</p>}
-          {skill && isStyle(row) && skill.source !== 'user' && (
+          {skill && isStyle(row) && skill.source !== 'user' && !skill.quarantined && (
             <Button
               size="sm"
               label={t('novel.settings.skills.derive')}

@@ -40,8 +40,11 @@ export function groupNovelSkills(
     if (group) groups[group].push({ key: skill.id, skill, binding, label })
   }
   for (const binding of bindings) {
-    if (!binding.skill)
-      groups.project.push({ key: binding.id, skill: null, binding, label: binding.skillRef })
+    if (binding.skill) continue
+    // No novel can use what the marketplace has taken down, but its author knows it by its name.
+    const skill = skills.find((one) => one.quarantined && String(one.marketplaceId) === binding.skillRef)
+    const label = skill?.displayName || skill?.name || binding.skillRef
+    groups.project.push({ key: binding.id, skill: skill ?? null, binding, label })
   }
   return { ...groups, project: stylesFirst(groups.project), available: stylesFirst(groups.available) }
 }

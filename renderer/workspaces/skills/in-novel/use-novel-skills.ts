@@ -85,7 +85,9 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
     /** A novel that follows a style already may be meant to change it. */
     toggle(row: NovelSkillRow) {
       if (row.binding) return void letGo(row)
-      const followed = isStyle(row) ? groups!.project.filter(isStyle) : []
+      const followed = isStyle(row)
+        ? groups!.project.filter((one) => isStyle(one) && !one.skill?.quarantined)
+        : []
       if (followed.length > 0) setChoice({ wanted: row, followed })
       else void takeOn(row)
     },

@@ -47,7 +47,9 @@ export function ListingPanel({ id, onBack }: ListingPanelProps) {
 function Listing({ listing, onWithdrawn }: { listing: MarketplaceSkillDetail; onWithdrawn: () => void }) {
   const { t, lang } = useTranslation()
   const { id, slug, category, authorLabel, authorIsAnonymous } = listing
-  const { value: shares, refresh: refreshShares } = useSharedSkills()
+  const { value, error, refresh: refreshShares } = useSharedSkills()
+  // What others share can be added also while the author's own can't be read.
+  const shares = value ?? (error === undefined ? undefined : [])
   const [isWithdrawing, setWithdrawing] = useState(false)
   const author = authorIsAnonymous || !authorLabel ? t('settings.skills.market.anonymous') : authorLabel
   return (

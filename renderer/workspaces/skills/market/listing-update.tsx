@@ -21,28 +21,25 @@ export function ListingUpdate({ skill: { marketplaceId } }: { skill: SkillSummar
     await refresh()
   }, 'settings.skills.market.updateFailed')
   const update = statuses?.find(({ id, hasUpdate }) => id === marketplaceId && hasUpdate)
-  if (updating.error)
-    return (
-      <StatusMessage tone="error" className="mt-4">
-        {updating.error}
-      </StatusMessage>
-    )
-  if (update)
+  if (update || updating.error)
     return (
       <StatusMessage
+        tone={updating.error ? 'error' : 'neutral'}
         className="mt-4"
         action={
-          <Button
-            size="sm"
-            label={t('settings.skills.market.update')}
-            isLoading={updating.isPending}
-            onClick={() => {
-              if (requireSignedInAccount()) void updating.run(update.id)
-            }}
-          />
+          update && (
+            <Button
+              size="sm"
+              label={t('settings.skills.market.update')}
+              isLoading={updating.isPending}
+              onClick={() => {
+                if (requireSignedInAccount()) void updating.run(update.id)
+              }}
+            />
+          )
         }
       >
-        {t('settings.skills.market.hasUpdate')}
+        {updating.error ?? t('settings.skills.market.hasUpdate')}
       </StatusMessage>
     )
   return (

@@ -55,7 +55,10 @@ afterEach(cleanup)
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
 test('an added skill is brought up to date, and says when that has switched it off', async () => {
+  bridge.downloadMarketplaceSkill.mockRejectedValueOnce(new Error('lost'))
   render(<SkillsWorkspace />)
+  await press('Update')
+  await screen.findByRole('alert')
   await press('Update')
   await screen.findByText(/too many skills are on/)
   expect(bridge.downloadMarketplaceSkill).toHaveBeenCalledWith({ id: 7 })

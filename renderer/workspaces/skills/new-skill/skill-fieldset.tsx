@@ -12,7 +12,7 @@ interface SkillFieldsetProps {
 }
 
 export function SkillFieldset({ skill, ref }: SkillFieldsetProps) {
-  const { faults, openReference, setOpenReference } = skill
+  const { faults, creating, openReference, setOpenReference } = skill
   const { fields, change } = skill.form
   const { t } = useTranslation()
   const fieldOf = (part: SkillTextPart) => {
@@ -25,7 +25,8 @@ export function SkillFieldset({ skill, ref }: SkillFieldsetProps) {
     }
   }
   return (
-    <div ref={ref} className="flex min-w-0 flex-col gap-4">
+    // What is typed while the skill is being made would be lost.
+    <div ref={ref} inert={creating.isPending} className="flex min-w-0 flex-col gap-4">
       <div className="grid grid-cols-2 items-start gap-4">
         <TextInput
           label={t('settings.skills.editor.displayName')}

@@ -72,10 +72,27 @@ export function fieldsByNow(now: SkillTexts, known: SkillFields, changes: SkillF
   const fields = fieldsOf(now)
   for (const { id } of projectSkillDocuments(known)) {
     if (`${id}.name` in fields) continue
-    const isWritten = PARTS.some((part) => changes[`${id}.${part}`])
-    Object.assign(fields, isWritten ? partsOf(id, documentOf(known, id)) : emptyDocument(id))
+    Object.assign(fields, isWritten(id, changes) ? partsOf(id, documentOf(known, id)) : emptyDocument(id))
   }
   return fields
+}
+
+const isWritten = (id: string, changes: SkillFields) => PARTS.some((part) => changes[`${id}.${part}`])
+
+/**
+ * `now`, with the references that others have taken away since `before` although the author has written in them: of those,
+ * `changes` hold only the parts that were changed.
+ */
+export function withWrittenReferences<Skill extends Pick<SkillDetail, 'references'>>(
+  now: Skill,
+  before: Skill,
+  changes: SkillFields,
+): Skill {
+  const names = new Set(now.references.map(({ name }) => name))
+  const lost = before.references.filter(
+    ({ name }) => !names.has(name) && isWritten(`reference:${name}`, changes),
+  )
+  return { ...now, references: [...now.references, ...lost] }
 }
 
 const documentOf = (fields: SkillFields, id: string) =>
