@@ -1,6 +1,7 @@
 /** Counted in Unicode characters, like the body. */
 export const SKILL_DESCRIPTION_MAX_CHARS = 400
 export const SKILL_BODY_MAX_CHARS = 24_000
+export const REFERENCE_DESCRIPTION_MAX_CHARS = 800
 export const MAX_SKILL_REFERENCES = 20
 /** Of every source together, those that ship with the program included. */
 export const MAX_SKILLS = 120

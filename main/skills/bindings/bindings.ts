@@ -9,7 +9,7 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { recordEntityCreate, recordEntityRestore, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { findSkillRow, isBindable, listSkillRows, localized } from '../store/skill-rows.ts'
 import { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './budget.ts'
-import { deriveSkillRef, resolveSkillIdForRef, type SkillRef } from './skill-ref.ts'
+import { deriveSkillRef, findSkillOfRef, resolveSkillIdForRef, type SkillRef } from './skill-ref.ts'
 
 export interface SkillBinding {
   id: string
@@ -225,19 +225,24 @@ export function moveBindings(connection: Connection, from: SkillRef, skillId: st
   }
 }
 
-/** A style gives way to a style of the same novel, and to nothing else. */
+/**
+ * A style gives way to a style of the same novel, and to nothing else. So does one that was taken down: when it came back, the
+ * novel would follow both.
+ */
 function areStyles(
   connection: Connection,
   { projectId, skillId, replaceBindingIds = [] }: ActivationInput & { projectId: string },
 ): boolean {
   if (!replaceBindingIds.length) return true
-  const isStyle = (id: string | null | undefined) =>
-    Boolean(id) && findSkillRow(connection, id!)?.category === 'style'
-  const bound = new Map(
-    listSkillBindings(connection, projectId).map(({ id, resolvedSkillId }) => [id, resolvedSkillId]),
+  const styles = listSkillBindings(connection, projectId).flatMap(
+    ({ id, skillRefKind: kind, skillRef: ref }) => {
+      const skill = findSkillOfRef(connection, { kind, ref })
+      return skill?.category === 'style' && skill.id !== skillId ? id : []
+    },
   )
   return (
-    isStyle(skillId) && replaceBindingIds.every((id) => isStyle(bound.get(id)) && bound.get(id) !== skillId)
+    findSkillRow(connection, skillId)?.category === 'style' &&
+    replaceBindingIds.every((id) => styles.includes(id))
   )
 }
 

@@ -18,14 +18,19 @@ export function deriveSkillRef({
   return marketplace_id === null ? null : { kind: source, ref: String(marketplace_id) }
 }
 
-/** Null while this device has no such skill, or the marketplace has withdrawn it. */
-export function resolveSkillIdForRef(connection: Connection, { kind, ref }: SkillRef): string | null {
+/** Also one that the marketplace has taken down. */
+export function findSkillOfRef(connection: Connection, { kind, ref }: SkillRef) {
   const key = kind === 'marketplace' ? 'marketplace_id' : 'id'
-  const id = statement(
+  return statement(
     connection,
-    `SELECT id FROM agent_skills WHERE ${key} = ? AND source = ? AND quarantined_at IS NULL`,
-  )
-    .pluck()
-    .get(kind === 'marketplace' ? Number(ref) : ref, kind) as string | undefined
-  return id ?? null
+    `SELECT id, category, quarantined_at AS quarantinedAt FROM agent_skills WHERE ${key} = ? AND source = ?`,
+  ).get(kind === 'marketplace' ? Number(ref) : ref, kind) as
+    | { id: string; category: string | null; quarantinedAt: number | null }
+    | undefined
+}
+
+/** Null while this device has no such skill, or the marketplace has taken it down. */
+export function resolveSkillIdForRef(connection: Connection, ref: SkillRef): string | null {
+  const skill = findSkillOfRef(connection, ref)
+  return skill?.quarantinedAt === null ? skill.id : null
 }

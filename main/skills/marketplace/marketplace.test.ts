@@ -9,6 +9,7 @@ import {
   createAgentSkill,
   getAgentSkillById,
   listAgentSkills,
+  listSkillBindings,
   resolveTurnSkills,
   updateAgentSkill,
 } from '../index.ts'
@@ -124,6 +125,26 @@ test('what the marketplace takes down rests until it is back, and each is told o
   judge(false)
   expect(await checkTwice()).toMatchObject([{ released: [{ name: 'salt' }] }])
   expect(installed().quarantined).toBe(false)
+})
+
+test('a style that was taken down has given way to another one when it comes back', async () => {
+  const { listingId } = await meiShares()
+  await be('Lin')
+  const { installed: salt } = await askAsPage('marketplaceDownload', { id: listingId })
+  const project = await lin.writeTransaction((db) => createProject(db, { title: 'Tides' }))
+  const takeOn = (skillId: string, replaceBindingIds: string[] = []) =>
+    lin.writeTransaction((db) =>
+      activateSkillForProject(db, { projectId: project.id, skillId, replaceBindingIds }),
+    )
+  const first = await takeOn(salt.id)
+  cloud.backend.listings.judge(listingId, { isTakenDown: true })
+  await askAsPage('marketplaceCheckUpdates')
+  const sand = await lin.writeTransaction((db) => createAgentSkill(db, { ...STYLE, name: 'sand' }))
+  expect(await takeOn(sand.id, [first.ok ? first.bindingId : ''])).toMatchObject({ ok: true })
+  cloud.backend.listings.judge(listingId, { isTakenDown: false })
+  await askAsPage('marketplaceCheckUpdates')
+  expect(installed().quarantined).toBe(false)
+  expect(lin.read((db) => listSkillBindings(db, project.id))).toMatchObject([{ resolvedSkillId: sand.id }])
 })
 
 test('what was taken down stays so when its author withdraws it', async () => {

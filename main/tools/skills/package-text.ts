@@ -1,6 +1,7 @@
 import { lexer, walkTokens } from 'marked'
 import {
   countCharacters,
+  REFERENCE_DESCRIPTION_MAX_CHARS,
   SKILL_BODY_MAX_CHARS,
   SKILL_DESCRIPTION_MAX_CHARS,
   type SkillReferenceText,
@@ -14,7 +15,6 @@ import { parseDocumentYaml, serializeDocumentYaml } from '../yaml/parse.ts'
 // Its name, and whom it serves, are not the text's to say.
 
 const MAX_HEADER_CHARS = 8000
-const MAX_REFERENCE_DESCRIPTION_CHARS = 800
 
 export interface SkillText {
   description: string
@@ -52,7 +52,7 @@ export function parseSkillText(text: string): SkillText {
 
 export function parseReferenceText(text: string): SkillText {
   const { description, body } = splitHeader(text)
-  if (!description || description.length > MAX_REFERENCE_DESCRIPTION_CHARS || !body)
+  if (!description || countCharacters(description) > REFERENCE_DESCRIPTION_MAX_CHARS || !body)
     throw invalid(
       'Reference needs a description frontmatter field and a nonempty Markdown body.',
       'reference_content',
@@ -101,22 +101,25 @@ export function assertRoom(budget: SkillBudget | undefined): void {
 const invalid = (message: string, code: string, field: string, help: string) =>
   new DocumentError('VALIDATION_FAILED', message, { issues: [{ code, field, message: help }] })
 
-/** Whoever writes a skill hears what is wrong with its references before its author is asked. */
-export function assertReferences(bodyMarkdown: string, references: readonly SkillReferenceText[]): void {
+/**
+ * Whoever writes a skill hears what is wrong with its references before its author is asked. `written` are those whose links
+ * count: a dead one in another text is mended there.
+ */
+export function assertReferences(
+  bodyMarkdown: string,
+  references: readonly SkillReferenceText[],
+  written = references,
+): void {
   try {
     checkSkillReferences(references)
   } catch (error) {
     if (error instanceof AppIpcError) throw new DocumentError(error.code, error.message)
     throw error
   }
-  assertReferenceLinks(bodyMarkdown, references)
-}
-
-/** A link to another text of the skill leads to one that is there. */
-function assertReferenceLinks(bodyMarkdown: string, references: readonly SkillReferenceText[]): void {
+  // A link to another text of the skill leads to one that is there.
   const targets = new Set(['SKILL.md', ...references.map(({ name }) => `references/${name}.md`)])
   assertLinks(bodyMarkdown, '/SKILL.md', targets)
-  for (const reference of references) assertLinks(reference.bodyMarkdown, '/references/source.md', targets)
+  for (const reference of written) assertLinks(reference.bodyMarkdown, '/references/source.md', targets)
 }
 
 function assertLinks(markdown: string, from: string, targets: ReadonlySet<string>): void {

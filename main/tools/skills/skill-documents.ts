@@ -132,7 +132,7 @@ function namedSkills(connection: Connection, scope: ToolScope) {
 function changedSkill(connection: Connection, scope: ToolScope, path: string, written: string): SkillChange {
   const text = parseSkillText(written)
   const skill = skillAt(connection, scope, path)
-  assertReferences(text.bodyMarkdown, skill.references)
+  assertReferences(text.bodyMarkdown, skill.references, [])
   assertRoom(evaluateNewDescription(connection, skill, text.description))
   return { id: skill.id, ...text, locale: scope.language }
 }
@@ -147,7 +147,7 @@ function changedReference(
   const skill = skillAt(connection, scope, path)
   const name = referenceNameOf(path)
   const references = skill.references.map((known) => (known.name === name ? { name, ...text } : known))
-  assertReferences(skill.bodyMarkdown, references)
+  assertReferences('', references, [{ name: name!, ...text }])
   return { id: skill.id, references, locale: scope.language }
 }
 

@@ -274,6 +274,28 @@ test('a style of its own for one novel is shown whole, made once, and taken on a
   expect(bound).toMatchObject([{ resolvedSkillId: made[0]!.id }])
 })
 
+test('links that lead nowhere are mended one text after the other', async () => {
+  const [words] = LETTERS.references!
+  const dead = 'See [ink](references/ink.md).'
+  const { id } = await write({ bodyMarkdown: dead, references: [{ ...words!, bodyMarkdown: dead }] })
+  const edits = [{ oldText: dead, newText: 'Blue.' }]
+  for (const [kind, name] of [
+    ['skill', 'letters'],
+    ['skill-reference', 'words'],
+  ]) {
+    await talk.call(
+      [read('letters', 'letters/words')],
+      [{ name: 'edit_document', args: { kind, name, edits } }],
+    )
+    talk.answers = [{ text: ['Done.'] }]
+    expect(await talk.decide(true)).toBe('completed')
+  }
+  expect(talk.database.read((db) => getAgentSkillById(db, id))).toMatchObject({
+    bodyMarkdown: 'Blue.',
+    references: [{ bodyMarkdown: 'Blue.' }],
+  })
+})
+
 const PAGE = { name: 'page', description: 'A page.', content: 'It rained.' }
 test.each([
   ['with a link that leads nowhere', { body: 'See [this](references/none.md).' }, 'MISSING_REFERENCE'],

@@ -22,6 +22,7 @@ import { ListingPanel } from './market/listing-panel.tsx'
 import { MarketList } from './market/market-list.tsx'
 import { type MarketQuery, useListingUpdates } from './market/use-market.ts'
 import { SkillEditorDialog } from './new-skill/skill-editor-dialog.tsx'
+import { takeOutEarlierWish } from './new-skill/wish.ts'
 import { SkillDeleteDialog } from './skill-delete-dialog.tsx'
 import { inOrder, SkillList } from './skill-list.tsx'
 
@@ -78,7 +79,9 @@ export function SkillsWorkspace() {
               data-tour={TOUR_TARGETS.skillsCreate}
               label={t('settings.skills.create')}
               onClick={() => {
-                if (requireSignedInAccount()) setCreating(true)
+                if (!requireSignedInAccount()) return
+                takeOutEarlierWish()
+                setCreating(true)
               }}
             />
           </header>

@@ -2,20 +2,26 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
 import { useAiAssistantStore } from '../../assistant/index.ts'
-import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
+import { keepUnsaved, loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
 import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
 import { hasSkillDraft, readOpenedSkill } from './detail/use-skill-draft.ts'
 import { SkillsWorkspace } from './skills-workspace.tsx'
 
 /** What the main process has, and what it was asked to write. */
-const store = vi.hoisted(() => ({ skill: null as SkillDetail | null, changes: [] as SkillChange[] }))
+const store = vi.hoisted(() => ({
+  skill: null as SkillDetail | null,
+  changes: [] as SkillChange[],
+  /** Words that nobody has saved yet. */
+  kept: '',
+}))
 const news = await vi.hoisted(async () => (await import('../../shell/data/scripted-news.ts')).scriptedNews())
 const bridge = vi.hoisted(() => ({
   listAgentSkills: async () => (store.skill ? [store.skill] : []),
-  getAgentSkill: async () => store.skill,
+  // Answers are remembered by their ids, also from one test to the next.
+  getAgentSkill: async ({ id }: { id: string }) => (store.skill?.id === id ? store.skill : null),
   countProjectsBoundToSkill: async () => ({ count: 0 }),
   listAgentTools: async () => [],
-  keepUnsavedTexts: async () => {},
+  keepUnsavedTexts: async (input: object) => void (store.kept += JSON.stringify(input)),
   checkMarketplaceUpdates: async () => [],
   updateAgentSkill: async (change: SkillChange) => {
     const { skill } = store
@@ -51,13 +57,19 @@ beforeAll(loadAssistantTexts)
 beforeEach(() => {
   localStorage.clear()
   vi.clearAllMocks()
-  Object.assign(store, { skill: letters, changes: [] })
+  Object.assign(store, { skill: letters, changes: [], kept: '' })
 })
 afterEach(cleanup)
 
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
 const write = async (name: string, text: string) =>
   fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value: text } })
+/** The next new skill is made, but nobody hears of it. It is asked for once its id is on the disk. */
+const endBeforeAnswer = () =>
+  bridge.createAgentSkill.mockImplementationOnce(({ id }) => {
+    expect(store.kept).toContain(id)
+    return new Promise(() => {})
+  })
 async function edit() {
   render(<SkillsWorkspace />)
   await press('Edit')
@@ -107,6 +119,8 @@ test('a reference that lacks something is marked, and an empty one is none', asy
   await press('Save')
   await screen.findAllByText('Say when it is needed: the assistant decides by that.')
   expect(store.changes).toEqual([])
+  await write('When to read it', 'x'.repeat(801))
+  await screen.findAllByText('800 characters at most.')
   await write('When to read it', 'For the hand.')
   await write('Text', 'Black.')
   await press('Save')
@@ -122,14 +136,18 @@ test('what was written in a skill that is gone becomes a new one, on another day
   await edit()
   await write('Skill content', 'First the stamp.')
   store.skill = null
-  cleanup()
-  render(<SkillsWorkspace />)
-  await press('Save')
-  await screen.findByRole('button', { name: 'Save as new skill' })
-  expect(hasSkillDraft('letters')).toBe(true)
-  await press('Save as new skill')
-  await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledOnce())
-  const [made] = bridge.createAgentSkill.mock.calls[0]!
+  endBeforeAnswer()
+  for (let day = 1; day <= 2; day++) {
+    cleanup()
+    render(<SkillsWorkspace />)
+    await press('Save')
+    await screen.findByRole('button', { name: 'Save as new skill' })
+    expect(hasSkillDraft('letters')).toBe(true)
+    await press('Save as new skill')
+    await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledTimes(day))
+  }
+  const [[made], [again]] = bridge.createAgentSkill.mock.calls as [[SkillDraft & { id: string }], [object]]
+  expect(again).toEqual(made)
   expect(made).toMatchObject({
     name: 'letters',
     bodyMarkdown: 'First the stamp.',
@@ -157,7 +175,7 @@ test('saving one skill leaves another as it stood when its author began, should 
   await press('Save')
   await waitFor(() => expect(store.changes).toHaveLength(1))
   // Without it, nothing could open once the skill is deleted elsewhere.
-  expect(readOpenedSkill()).toEqual(seals)
+  await waitFor(() => expect(readOpenedSkill()).toEqual(seals))
 })
 
 test('a new skill is made once, however often its request was sent, and anew after a refusal', async () => {
@@ -187,6 +205,37 @@ test('a new skill is made once, however often its request was sent, and anew aft
   expect([ids[0] === ids[1], ids[1] === ids[2]]).toEqual([true, false])
   // What the assistant is not to use by itself needs another way to begin.
   expect(bridge.createAgentSkill.mock.calls[2]![0]).toMatchObject({ canAutoTrigger: false, canCommand: true })
+})
+
+test('a new skill is made once, even if the program ends before it knows of it, and other words make another', async () => {
+  selectAccountStorage('kai')
+  const words = { Name: 'stamps', 'When to use it': 'For stamps.', 'Skill content': 'Lick them.' }
+  for (let day = 0; day < 3; day++) {
+    cleanup()
+    render(<SkillsWorkspace />)
+    await press('New skill')
+    if (day === 0) {
+      fireEvent.click(await screen.findByRole('tab', { name: 'Write it yourself' }))
+      for (const [name, text] of Object.entries(words)) await write(name, text)
+    }
+    if (day === 2) await write('Skill content', 'Lick them twice.')
+    endBeforeAnswer()
+    await press('Create')
+    await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledTimes(day + 1))
+  }
+  const ids = bridge.createAgentSkill.mock.calls.map(([{ id }]) => id)
+  expect([ids[0] === ids[1], ids[1] === ids[2]]).toEqual([true, false])
+})
+
+test('a wish that an earlier version has kept is still there, and so are the words beside it', async () => {
+  selectAccountStorage('eva')
+  const changes = { wish: 'Write like rain', targets: ['general'], name: 'stamps' }
+  keepUnsaved('quillVane_skill:new', { changes, before: { wish: '', targets: ['writing'], name: '' } })
+  render(<SkillsWorkspace />)
+  await press('New skill')
+  await screen.findByDisplayValue('stamps')
+  fireEvent.click(await screen.findByRole('tab', { name: 'Let the assistant write it' }))
+  await screen.findByDisplayValue('Write like rain')
 })
 
 test('a wish that is handed over leaves what its author has written by themselves', async () => {

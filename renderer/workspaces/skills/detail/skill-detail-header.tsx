@@ -14,6 +14,7 @@ import {
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
+import { ListingAuthor } from '../market/listing-author.tsx'
 import { useBoundProjectCount } from '../use-bound-project-count.ts'
 import { HeaderFrame, TargetBadges } from './header-frame.tsx'
 
@@ -27,6 +28,7 @@ interface SkillDetailHeaderProps {
 export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDetailHeaderProps) {
   const { t } = useTranslation()
   const { name, displayName, source, canAutoTrigger, targetAgents, shareStatus, contentSyncStatus } = skill
+  const { marketplaceOrigin, marketplaceAuthorLabel } = skill
   const novels = useBoundProjectCount(skill)
   const status = resolveSkillStatusPill(skill)
   const lockNote = skill.protected
@@ -59,6 +61,12 @@ export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDet
           <span>
             {t('settings.skills.documents.sourceLabel')}
             {t(skillSourceKeys[source])}
+            {marketplaceOrigin && (
+              <>
+                {' · '}
+                <ListingAuthor isOfficial={marketplaceOrigin === 'official'} name={marketplaceAuthorLabel} />
+              </>
+            )}
           </span>
           {novels !== undefined && novels > 0 && (
             <span>{t('settings.skills.boundNovels', { count: novels })}</span>

@@ -10,10 +10,12 @@ import {
   useTranslation,
   useUnsavedForm,
 } from '../../../shell/index.ts'
+import { makeSkill } from '../make-skill.ts'
 import { checkSkillFields, type TextFaults } from '../texts/check-texts.ts'
 import {
   fieldsByNow,
   fieldsOf,
+  MAIN,
   type SkillFields,
   textsOf,
   withWrittenReferences,
@@ -42,6 +44,9 @@ function resume(opened: SkillDetail): SkillDetail {
   return withWrittenReferences(opened, readOpenedSkill(opened.id) ?? opened, changes)
 }
 
+/** Beside the texts, the id under which they were sent to become a new skill. */
+const SENT_ID = `${MAIN}.sentId`
+
 /** References come and go, and all but their names is too long to be replaced unseen. */
 const isLong = (field: string) => !field.endsWith('.name')
 
@@ -59,7 +64,12 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
   const [opened] = useState(() => resume(stored))
   const { id } = opened
   const [fields] = useState(() => fieldsOf(opened))
-  const form = useUnsavedForm<SkillFields>(draftKey(id), fields, isLong)
+  const kept = useUnsavedForm<SkillFields>(draftKey(id), fields, isLong)
+  const form = {
+    ...kept,
+    // Other texts make another skill.
+    change: (part: SkillFields) => kept.change({ ...part, [SENT_ID]: undefined }),
+  }
   const hasChanges = Object.keys(form.changes).length > 0
   const keptOpened = useMemo(() => ownUnsaved(openedKey(id)), [id])
   useEffect(() => {
@@ -75,16 +85,13 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
   /** Once the author wanted to save, what is wrong is said until it is right. */
   const [isChecked, setChecked] = useState(false)
   const faults: Record<string, TextFaults> = isChecked ? checkSkillFields(form.fields) : {}
-  /** One for as long as the same request may be sent again. */
-  const newId = useRef<string>(undefined)
 
   const saving = useAction(async () => {
     setChecked(true)
     if (Object.keys(checkSkillFields(form.fields)).length > 0) return
     if (isGone) {
       const { name, targetAgents, canAutoTrigger, canCommand, enabled, category, containsUserProse } = opened
-      const own = {
-        id: (newId.current ??= crypto.randomUUID()),
+      const draft = {
         name,
         targetAgents,
         canAutoTrigger,
@@ -92,10 +99,13 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
         enabled,
         containsUserProse,
         ...(category && { category }),
+        ...textsOf(form.fields),
       }
-      await quillVane.createAgentSkill({ ...own, ...textsOf(form.fields) })
+      const made = await makeSkill(draft, form.fields[SENT_ID], (sentId) =>
+        kept.change({ [SENT_ID]: sentId }),
+      )
       end()
-      await onSavedAsNew(own.id)
+      await onSavedAsNew(made.id)
       return
     }
     try {

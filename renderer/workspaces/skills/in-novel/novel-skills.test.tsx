@@ -81,12 +81,15 @@ test('skills stand by how they come to the assistant of the novel', async () => 
   )
 })
 
+const takenDown = skill('salt', { ...style, source: 'marketplace', marketplaceId: 7, quarantined: true })
 test.each([
-  ['Change to it', ['binding']],
-  ['Follow both', []],
-])('a second style asks what becomes of the first: %s', async (answer, replaceBindingIds) => {
-  bridge.listAgentSkills.mockResolvedValue([crisp, skill('lyrical', style)])
-  bridge.listSkillBindings.mockResolvedValue([bound])
+  ['Change to it', crisp, bound, ['binding']],
+  ['Follow both', crisp, bound, []],
+  // It would be back beside the second.
+  ['Change to it', takenDown, { id: 'taken down', skillRef: '7', skill: null }, ['taken down']],
+])('a second style asks what becomes of the first: %s', async (answer, first, binding, replaceBindingIds) => {
+  bridge.listAgentSkills.mockResolvedValue([first, skill('lyrical', style)])
+  bridge.listSkillBindings.mockResolvedValue([binding])
   show()
   fireEvent.click(await findSwitch('lyrical'))
   expect(bridge.bindSkillToProject).not.toHaveBeenCalled()

@@ -19,7 +19,13 @@ export function StyleQuestion({
   onCancel,
 }: StyleQuestionProps) {
   const { t } = useTranslation()
-  const names = followed.map(({ label }) => t('novel.settings.skills.quoted', { name: label })).join(' ')
+  const names = followed
+    .map(({ label: name, skill }) =>
+      t(skill?.quarantined ? 'novel.settings.skills.quotedTakenDown' : 'novel.settings.skills.quoted', {
+        name,
+      }),
+    )
+    .join(' ')
   return (
     <TaskDialog
       isOpen

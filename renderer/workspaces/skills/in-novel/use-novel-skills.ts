@@ -85,9 +85,7 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
     /** A novel that follows a style already may be meant to change it. */
     toggle(row: NovelSkillRow) {
       if (row.binding) return void letGo(row)
-      const followed = isStyle(row)
-        ? groups!.project.filter((one) => isStyle(one) && !one.skill?.quarantined)
-        : []
+      const followed = isStyle(row) ? groups!.project.filter(isStyle) : []
       if (followed.length > 0) setChoice({ wanted: row, followed })
       else void takeOn(row)
     },

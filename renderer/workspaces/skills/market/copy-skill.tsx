@@ -61,6 +61,8 @@ function CopyDialog({ skill, onCopied, onCancel }: CopySkillProps & { onCancel: 
       targetAgents,
       canAutoTrigger,
       canCommand,
+      // A novel that is to follow it takes it on.
+      enabled: skill.category !== 'style',
       ...(displayName && { displayName }),
       ...(skill.category && { category: skill.category }),
       references: skill.references,

@@ -1,7 +1,7 @@
 import { Check, Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { MarketplaceSkillDetail } from '../../../../shared/skills/index.ts'
-import { Badge, Button, Heading } from '../../../kit/index.ts'
+import { Button, Heading } from '../../../kit/index.ts'
 import {
   type MessageKey,
   PROJECT_LANGUAGE_OPTIONS,
@@ -15,6 +15,7 @@ import {
 } from '../../../shell/index.ts'
 import { DetailFrame } from '../detail/detail-frame.tsx'
 import { HeaderFrame, TargetBadges } from '../detail/header-frame.tsx'
+import { ListingAuthor } from './listing-author.tsx'
 import { useSharedSkills } from './use-market.ts'
 import { WithdrawDialog } from './withdraw-dialog.tsx'
 
@@ -51,7 +52,6 @@ function Listing({ listing, onWithdrawn }: { listing: MarketplaceSkillDetail; on
   // What others share can be added also while the author's own can't be read.
   const shares = value ?? (error === undefined ? undefined : [])
   const [isWithdrawing, setWithdrawing] = useState(false)
-  const author = authorIsAnonymous || !authorLabel ? t('settings.skills.market.anonymous') : authorLabel
   return (
     <>
       <HeaderFrame
@@ -62,11 +62,10 @@ function Listing({ listing, onWithdrawn }: { listing: MarketplaceSkillDetail; on
         }
         facts={
           <>
-            {category === 'official' ? (
-              <Badge label={t('settings.skills.market.official')} />
-            ) : (
-              <span>{author}</span>
-            )}
+            <ListingAuthor
+              isOfficial={category === 'official'}
+              name={authorIsAnonymous ? undefined : authorLabel}
+            />
             <span>{PROJECT_LANGUAGE_OPTIONS.find(({ value }) => value === listing.language)?.label}</span>
             <span>
               {t('settings.skills.market.count', { count: listing.downloadCount.toLocaleString(lang) })}

@@ -77,7 +77,7 @@ test('a copy is whole, and needs a name of its own', async () => {
   await press('Copy')
   await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledOnce())
   expect(bridge.createAgentSkill.mock.calls[0]).toMatchObject([
-    { name: 'pepper', category: 'style', references: [{ name: 'examples' }] },
+    { name: 'pepper', category: 'style', enabled: false, references: [{ name: 'examples' }] },
   ])
 })
 

@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { PenLine, Sparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
-import type { SkillAgent, SkillDetail } from '../../../../shared/skills/index.ts'
+import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import { beginMessage } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
@@ -21,14 +21,12 @@ import { SkillFieldset } from './skill-fieldset.tsx'
 import { SkillToolsReference } from './skill-tools-reference.tsx'
 import { TargetFields } from './target-fields.tsx'
 import { useNewSkill } from './use-new-skill.ts'
+import { NO_WISH, WISH_KEY } from './wish.ts'
 
 interface SkillEditorDialogProps {
   onCreated: (skill: SkillDetail) => void | Promise<void>
   onCancel: () => void
 }
-
-/** For the assistant, which then writes the skill. */
-const NO_WISH = { text: '', targets: ['writing'] as SkillAgent[] }
 
 /** A new skill: the assistant writes it from a wish, or its author does. */
 export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProps) {
@@ -37,7 +35,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
   const skill = useNewSkill(onCreated)
   const { form, creating } = skill
   // Handed over, it takes nothing along that its author has written by themselves.
-  const wish = useUnsavedForm('quillVane_skillWish', NO_WISH)
+  const wish = useUnsavedForm(WISH_KEY, NO_WISH)
   const { text, targets } = wish.fields
   const { isPending, error } = creating
   const isBegun = Object.keys(form.changes).length > 0

@@ -1,12 +1,15 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import {
   isSkillSlug,
   type SkillAgent,
   type SkillDetail,
   type SkillReferenceText,
 } from '../../../../shared/skills/index.ts'
-import { type MessageKey, quillVane, useAction, useUnsavedForm } from '../../../shell/index.ts'
+import { type MessageKey, useAction, useUnsavedForm } from '../../../shell/index.ts'
+import { makeSkill } from '../make-skill.ts'
 import { checkReference, checkSkillText, type TextFaults } from '../texts/check-texts.ts'
+
+export const NEW_SKILL_KEY = 'quillVane_skill:new'
 
 const EMPTY = {
   name: '',
@@ -17,6 +20,8 @@ const EMPTY = {
   isOn: true,
   canAutoTrigger: true,
   references: [] as SkillReferenceText[],
+  /** Under which these very words were sent. */
+  sentId: undefined as string | undefined,
 }
 type NewSkillFields = typeof EMPTY
 
@@ -40,14 +45,17 @@ function check({ name, references, ...texts }: NewSkillFields): NewSkillFaults {
 }
 
 export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<void>) {
-  const form = useUnsavedForm('quillVane_skill:new', EMPTY)
+  const kept = useUnsavedForm(NEW_SKILL_KEY, EMPTY)
+  const form = {
+    ...kept,
+    // Other words make another skill.
+    change: (part: Partial<NewSkillFields>) => kept.change({ ...part, sentId: undefined }),
+  }
   /** Once the author wanted to create it, what is wrong is said until it is right. */
   const [isChecked, setChecked] = useState(false)
   const faults: NewSkillFaults = isChecked ? check(form.fields) : { references: [] }
   /** The place of the reference that is open; -1 when none is. */
   const [openReference, setOpenReference] = useState(-1)
-  /** Sent again without an answer, it makes the same skill. */
-  const id = useRef<string>(undefined)
   const creating = useAction(async () => {
     const found = check(form.fields)
     setChecked(true)
@@ -56,30 +64,20 @@ export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<vo
     if (faultyReference >= 0) setOpenReference(faultyReference)
     const isWhole = Object.keys(found).length === 1 && faultyReference < 0
     if (!isWhole || form.fields.targets.length === 0) return
-    const { name, displayName, description, bodyMarkdown, targets, isOn, canAutoTrigger, references } =
-      form.fields
-    id.current ??= crypto.randomUUID()
-    try {
-      const created = await quillVane.createAgentSkill({
-        id: id.current,
-        name: name.trim(),
-        displayName,
-        description,
-        bodyMarkdown,
-        targetAgents: targets,
-        enabled: isOn,
-        canAutoTrigger,
-        // What the assistant doesn't use by itself, its author starts.
-        canCommand: !canAutoTrigger,
-        references: references.filter((reference) => !isEmpty(reference)),
-      })
-      form.end()
-      await onCreated(created)
-    } catch (error) {
-      // Refused: nothing was made.
-      if (error instanceof Error && 'code' in error) id.current = undefined
-      throw error
+    const { name, targets, isOn, canAutoTrigger, references, sentId, ...texts } = form.fields
+    const draft = {
+      ...texts,
+      name: name.trim(),
+      targetAgents: targets,
+      enabled: isOn,
+      canAutoTrigger,
+      // What the assistant doesn't use by itself, its author starts.
+      canCommand: !canAutoTrigger,
+      references: references.filter((reference) => !isEmpty(reference)),
     }
+    const created = await makeSkill(draft, sentId, (id) => kept.change({ sentId: id }))
+    form.end()
+    await onCreated(created)
   }, 'settings.skills.editor.createFailed')
   return { form, faults, creating, openReference, setOpenReference }
 }

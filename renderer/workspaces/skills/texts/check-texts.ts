@@ -1,6 +1,7 @@
 import {
   countCharacters,
   isSkillSlug,
+  REFERENCE_DESCRIPTION_MAX_CHARS,
   SKILL_BODY_MAX_CHARS,
   SKILL_DESCRIPTION_MAX_CHARS,
   type SkillReferenceText,
@@ -44,6 +45,10 @@ export function checkReference(
   const isTwice = all.filter((other) => other.name.trim() === name).length > 1
   return {
     ...checkText(reference),
+    // The assistant could change nothing in it.
+    ...(countCharacters(reference.description.trim()) > REFERENCE_DESCRIPTION_MAX_CHARS && {
+      description: 'settings.skills.references.errorDescriptionLong',
+    }),
     ...(isTwice && { name: 'settings.skills.references.errorTwice' }),
     ...(!isSkillSlug(name) && { name: 'settings.skills.editor.errorName' }),
   }
