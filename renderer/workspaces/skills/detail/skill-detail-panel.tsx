@@ -92,7 +92,7 @@ interface SkillReaderProps {
   edited: 'saved' | 'cancelled' | undefined
   onEdit: () => void
   onDestroy: () => void
-  onCopied: (id: string) => void
+  onCopied: (id: string) => void | Promise<void>
 }
 
 function SkillReader({ skill, edited, onEdit, onDestroy, onCopied }: SkillReaderProps) {

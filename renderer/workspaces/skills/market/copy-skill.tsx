@@ -16,7 +16,7 @@ import {
 
 interface CopySkillProps {
   skill: SkillDetail
-  onCopied: (id: string) => void
+  onCopied: (id: string) => void | Promise<void>
 }
 
 /** Makes a skill of the author's own from one whose text isn't theirs to change. */
@@ -68,7 +68,7 @@ function CopyDialog({ skill, onCopied, onCancel }: CopySkillProps & { onCancel: 
       references: skill.references,
     })
     form.end()
-    onCopied(id)
+    await onCopied(id)
   }, 'settings.skills.copy.failed')
   const leave = () => {
     if (copying.isPending) return
