@@ -207,6 +207,14 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'a text that says each title twice',
+    txt('Part One\nChapter 1\n\nChapter 1\nRain.\nChapter 2\n\nChapter 2\nWind.'),
+    [
+      ['Part One', 'Chapter 1'],
+      [undefined, 'Chapter 2'],
+    ],
+  ],
+  [
     'a text with a motto for one of its parts',
     txt('Part One\n“The sea is a door.”\nChapter 1\nRain.\nPart Two\nChapter 2\nWind.'),
     [

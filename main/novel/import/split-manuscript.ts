@@ -20,7 +20,7 @@ import {
   withPlainLineEnds,
 } from '../manuscripts/index.ts'
 import { refuseManuscript } from './refusal.ts'
-import { type FoundChapter, gatherVolumes, withoutContents } from './volumes.ts'
+import { type FoundChapter, gatherVolumes, withoutContents, withoutRepeatedTitles } from './volumes.ts'
 
 export interface SplitJob {
   source: ManuscriptSource
@@ -35,7 +35,7 @@ export function splitManuscript({ source, language, patternSource, chapterEdits 
   const pattern = patternSource ? compilePattern(patternSource) : undefined
   const divided =
     source.format === 'docx' ? readDocx(source.bytes, language) : splitText(source, language, pattern)
-  const chapters = gatherVolumes(withoutContents(divided), language)
+  const chapters = gatherVolumes(withoutRepeatedTitles(withoutContents(divided)), language)
   if (chapters.length > MANUSCRIPT_IMPORT_MAX_CHAPTERS) refuseManuscript('too_many_chapters')
   const length = chapters.reduce((sum, { body }) => sum + body.length, 0)
   if (length > MANUSCRIPT_IMPORT_MAX_BYTES) refuseManuscript('too_large')

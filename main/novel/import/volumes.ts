@@ -25,6 +25,13 @@ export function withoutContents(chapters: readonly ParsedChapter[]): readonly Pa
   return end > from + 1 ? chapters.toSpliced(from, end - from) : chapters
 }
 
+/** In many files the title of a chapter stands above it and is its first line as well. */
+export const withoutRepeatedTitles = (chapters: readonly ParsedChapter[]): readonly ParsedChapter[] =>
+  chapters.filter(({ title, body, level }, at) => {
+    const next = chapters[at + 1]
+    return body !== '' || title !== next?.title || level !== next.level
+  })
+
 /** What may stand below the name of a volume before its first chapter: a title, a motto. */
 const LONGEST_MOTTO = 400
 

@@ -14,7 +14,7 @@ const heading = (heads: string[], flags = '') => new RegExp(`^\\s*(?:${heads.joi
 export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
   'zh-CN': heading([
     // 第二节课 is a lesson.
-    '第\\s*[0-9零一二三四五六七八九十百千两]+\\s*(?:[章卷]|节(?!课))',
+    '第\\s*[0-9０-９零〇○一二三四五六七八九十百千两]+\\s*(?:[章卷]|节(?!课))',
     '(?:序章|楔子|尾声|番外篇?)(?![\\u4e00-\\u9fff])',
   ]),
   'en-US': heading(
@@ -25,7 +25,7 @@ export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
     'i',
   ),
   'ja-JP': heading([
-    '第\\s*[0-9０-９一二三四五六七八九十百千]+\\s*[章話部節巻]',
+    '第\\s*[0-9０-９〇○一二三四五六七八九十百千]+\\s*[章話部節巻]',
     `(?:序章|終章|プロローグ|エピローグ)${END}`,
   ]),
   'ko-KR': heading([`(?:제\\s*)?[0-9０-９]+\\s*[장화부권]${END}`, `(?:프롤로그|에필로그)${END}`]),
@@ -50,6 +50,8 @@ const LONGEST_HEADING = 100
 const CLAUSE_END = /[^.][.,;。．，；]["'”’」』)）]*$/
 /** Old books have a full stop behind the number: "CHAPTER IV." */
 const NUMBER_ONLY = /^\S+(?:\s+\S+)?\.$/
+/** Others behind the title, too: "CHAPTER IV. The Storm." No prose sets its number apart. */
+const NUMBER_APART = /^(?:第[^章節节卷話部巻]+[章節节卷話部巻]|[^\s第]\S*\s+\S+?)(?:\s*[.:：—–]|\s+-\s)/u
 /** Titles ask and call out, too. Prose does where it runs on behind the number: without a capital, or at length. */
 const CALL_END = /[?!…？！]["'”’」』)）]*$/
 const RUNS_ON = /^(?:\S+\s+[\p{L}\p{N}]+\s+\p{Ll}|第[^章节節卷話部巻]+[章节節卷話部巻][^\s:：.·—–-].{11})/u
@@ -64,7 +66,8 @@ export function isHeading(line: string, language: ProjectLanguage): boolean {
   if (!CHAPTER_PATTERNS[language].test(line)) return false
   const text = line.trim()
   if ((language === 'en-US' && PERSON.test(text)) || (CALL_END.test(text) && RUNS_ON.test(text))) return false
-  return columnsOf(text) <= LONGEST_HEADING && (!CLAUSE_END.test(text) || NUMBER_ONLY.test(text))
+  const isClause = CLAUSE_END.test(text) && !NUMBER_ONLY.test(text) && !NUMBER_APART.test(text)
+  return columnsOf(text) <= LONGEST_HEADING && !isClause
 }
 
 const VOLUMES: Readonly<Record<ProjectLanguage, RegExp>> = {

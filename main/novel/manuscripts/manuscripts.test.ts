@@ -15,6 +15,8 @@ test.each<[ProjectLanguage, string[], string[]]>([
       '第五章出发！',
       '\u3000\u3000第12节',
       '第三章回家',
+      '第一百〇八章 归航',
+      '第五章：雨停了。',
       '番外 一',
       '楔子',
     ],
@@ -37,6 +39,7 @@ test.each<[ProjectLanguage, string[], string[]]>([
       'Prologue',
       'VOLUME II',
       'CHAPTER III.',
+      'CHAPTER 1. Loomings.',
     ],
     [
       'Chapters of life',
@@ -48,7 +51,7 @@ test.each<[ProjectLanguage, string[], string[]]>([
       'Chapter 3 he had read twice,',
     ],
   ],
-  ['ja-JP', ['第１２話 潮', '序章', 'エピローグ'], ['プロローグス', '第二日']],
+  ['ja-JP', ['第１２話 潮', '第一〇話', '序章', 'エピローグ'], ['プロローグス', '第二日']],
   ['ko-KR', ['제 3 장', '12화: 바다', '프롤로그'], ['3장면', '에필로그는']],
   [
     'vi-VN',
@@ -203,6 +206,26 @@ test.each([
   ['empty_document', docxOf(p(' '))],
 ])('a damaged DOCX is refused: %s', (code, bytes) => {
   expect(() => parseDocxManuscript(bytes, 'en-US')).toThrow(code)
+})
+
+test('a DOCX that was saved in a browser has its parts under numbered names', () => {
+  const reference = '<w:p><w:t>Rain.</w:t><w:footnoteReference w:id="7"/></w:p>'
+  const bytes = archiveOf([
+    { name: '[Content_Types].xml', content: '<Types/>' },
+    {
+      name: 'word/document2.xml',
+      content: `<w:document><w:body>${styled('One', 'a')}${reference}</w:body></w:document>`,
+    },
+    {
+      name: 'word/styles2.xml',
+      content: '<w:styles><w:style w:styleId="a"><w:outlineLvl w:val="0"/></w:style></w:styles>',
+    },
+    {
+      name: 'word/footnotes2.xml',
+      content: '<w:footnotes><w:footnote w:id="7"><w:t>Cold.</w:t></w:footnote></w:footnotes>',
+    },
+  ])
+  expect(parseDocxManuscript(bytes, 'en-US')).toMatchObject([{ title: 'One', body: 'Rain.[1]\n\n[1] Cold.' }])
 })
 
 const page = (body: string) =>

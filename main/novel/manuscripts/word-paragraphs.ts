@@ -32,11 +32,17 @@ interface OpenParagraph extends WordParagraph {
  */
 export function readWordParagraphs(entries: Entries, notes?: WordNotes): readonly WordParagraph[] {
   requireEntry(entries, '[Content_Types].xml')
-  const document = requireEntry(entries, 'word/document.xml')
-  const styleOf = entries.has('word/styles.xml')
-    ? readStyles(requireEntry(entries, 'word/styles.xml'))
-    : usualStyle
-  return readDocument(document, styleOf, notes)
+  const document = readPart(entries, 'document') ?? refuse('invalid_document')
+  const styles = readPart(entries, 'styles')
+  return readDocument(document, styles === undefined ? usualStyle : readStyles(styles), notes)
+}
+
+/** Saved in a browser, a document has its text in "word/document2.xml", and its other parts likewise. */
+function readPart(entries: Entries, name: string): string | undefined {
+  const usual = `word/${name}.xml`
+  const numbered = new RegExp(`^word/${name}\\d+\\.xml$`)
+  const path = entries.has(usual) ? usual : [...entries.keys()].find((other) => numbered.test(other))
+  return path && requireEntry(entries, path)
 }
 
 /**
@@ -238,10 +244,10 @@ type WordNotes = (
 
 /** Notes at the foot of a page and at the end, counted together in the order in which the text refers to them. */
 export function readWordNotes(entries: Entries): WordNotes {
-  const textsOf = (kind: string) =>
-    entries.has(`word/${kind}s.xml`)
-      ? readNoteTexts(requireEntry(entries, `word/${kind}s.xml`), kind)
-      : undefined
+  const textsOf = (kind: string) => {
+    const xml = readPart(entries, `${kind}s`)
+    return xml === undefined ? undefined : readNoteTexts(xml, kind)
+  }
   const notes = { footnoteReference: textsOf('footnote'), endnoteReference: textsOf('endnote') }
   let count = 0
   return (reference, id) => {

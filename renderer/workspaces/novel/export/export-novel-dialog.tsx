@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { ExportNovelInput, ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { ChapterSummary, ExportNovelInput, ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Text } from '../../../kit/index.ts'
 import {
   quillVane,
@@ -45,11 +45,15 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
       },
   )
   const [purpose, setPurpose] = useState(() => purposeOf(settings))
-  const [range, setRange] = useState<ChapterRange>()
+  /** Others may add and delete chapters meanwhile: the chosen ones stay the same. */
+  const [part, setPart] = useState<ReadonlySet<string>>()
+  const isInPart = ({ id }: ChapterSummary) => part?.has(id) ?? false
+  const first = chapters.findIndex(isInPart)
+  const range = first < 0 ? undefined : { from: first, to: chapters.findLastIndex(isInPart) }
 
-  const chapterIds = range && chapters.slice(range.from, range.to + 1).map(({ id }) => id)
+  const idsIn = ({ from, to }: ChapterRange) => chapters.slice(from, to + 1).map(({ id }) => id)
   // The same chapters stay the same settings, however often the list is read.
-  const chosenIds = chapterIds?.join(' ')
+  const chosenIds = range && idsIn(range).join(' ')
   const input = useMemo<ExportNovelInput>(() => {
     const { format, ...options } = settings
     return {
@@ -146,7 +150,7 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
             forgetOutcome()
           }}
           onRangeChange={(changed) => {
-            setRange(changed)
+            setPart(changed && new Set(idsIn(changed)))
             forgetOutcome()
           }}
         />

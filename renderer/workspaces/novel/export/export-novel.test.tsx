@@ -1,12 +1,14 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ExportNovelInput, ProjectRecord } from '../../../../shared/novel/index.ts'
 import { registerEditorSave, selectAccountStorage } from '../../../shell/index.ts'
 import { ExportNovelDialog } from './export-novel-dialog.tsx'
 import { exportPreferencesStore } from './export-settings.ts'
 
+const news = await vi.hoisted(async () =>
+  (await import('../../../shell/data/scripted-news.ts')).scriptedNews(),
+)
 const bridge = vi.hoisted(() => ({
-  onDataChanged: () => () => {},
   listChapters: vi.fn(async () => [
     { id: 'one', orderIndex: 1, title: '尾声' },
     { id: 'two', orderIndex: 2, title: '尾声' },
@@ -21,7 +23,9 @@ const bridge = vi.hoisted(() => ({
     chapterCount: 2,
   })),
 }))
-vi.mock('../../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
+vi.mock('../../../shell/quill-vane.ts', () => ({
+  quillVane: { ...bridge, onDataChanged: news.onDataChanged },
+}))
 
 const project = { id: 'tides', title: '潮', language: 'zh-CN', submissionPlatform: 'jjwxc' } as ProjectRecord
 const open = () => render(<ExportNovelDialog project={project} onClose={() => {}} />)
@@ -87,6 +91,22 @@ test('what an open editor still holds is saved before the novel goes out', async
   await screen.findByText(/已导出/)
   forget()
   expect(save).toHaveBeenCalledBefore(bridge.exportNovel)
+})
+
+test('the chosen chapters stay the same when somebody adds one before them', async () => {
+  open()
+  await screen.findByText('as txt')
+  choose('部分章节')
+  const chapters = await bridge.listChapters()
+  bridge.listChapters.mockResolvedValueOnce([
+    { id: 'new', orderIndex: 1, title: '楔子' },
+    ...chapters.map((chapter) => ({ ...chapter, orderIndex: chapter.orderIndex + 1 })),
+  ])
+  act(() => news.tell('tides', 'outline'))
+  await screen.findAllByText('2 尾声')
+  fireEvent.click(screen.getByRole('button', { name: '导出' }))
+  await screen.findByText(/已导出/)
+  expect(bridge.exportNovel.mock.calls[0]?.[0].options).toMatchObject({ chapterIds: ['one'] })
 })
 
 test.each([
