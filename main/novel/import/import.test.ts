@@ -188,7 +188,7 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
   ],
   [
     'a text with a table of contents',
-    txt('Contents\nPart One\nChapter 1\nChapter 2\nPart One\nChapter 1\nRain.\nChapter 2\nWind.'),
+    txt('Contents\nPart One\t3\nChapter 1 ..... 3\nChapter 2\nPart One\nChapter 1\nRain.\nChapter 2\nWind.'),
     [
       [undefined, 'Opening'],
       ['Part One', 'Chapter 1'],

@@ -9,6 +9,9 @@ export interface FoundChapter extends ParsedChapter {
   volume?: string
 }
 
+/** Behind a title in a table of contents: its page. */
+const PAGE = /(?:\s*[.…·]{2,}\s*|\t\s*)\d+$/
+
 /** A table of contents reads like a run of empty chapters, which come again in the same order where they are told. */
 export function withoutContents(chapters: readonly ParsedChapter[]): readonly ParsedChapter[] {
   const titles = chapters.map(({ title }) => title)
@@ -16,7 +19,7 @@ export function withoutContents(chapters: readonly ParsedChapter[]): readonly Pa
   const comeAgain = (end: number) => {
     let at = end - 1
     for (let entry = from; entry < end; entry++)
-      if ((at = titles.indexOf(titles[entry]!, at + 1)) < 0) return false
+      if ((at = titles.indexOf(titles[entry]!.replace(PAGE, ''), at + 1)) < 0) return false
     return true
   }
   // The volume with which the text itself begins is empty, too.
