@@ -219,6 +219,40 @@ test('the end of the longest passage is known as well as its beginning', async (
   expect(everythingStored()).not.toContain('so much as turned')
 })
 
+test('whoever words a message anew loses nothing that was read of the book, and may give it up', async () => {
+  await bringBook()
+  const again = () =>
+    talk.database.read(
+      (db) =>
+        db.prepare("SELECT id FROM ai_assistant_messages WHERE role = 'user'").pluck().get() as string,
+    )
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1), readChapter(2)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { text: ['So far.'] },
+  )
+  await talk.settled()
+  talk.references = []
+  talk.replaceMessageId = again()
+  await talk.send('Forget it. Good morning!', { text: ['Good morning.'] })
+  await talk.settled()
+  expect(talk.database.read((db) => getActiveAgentCommand(db, talk.sessionId))).toBeNull()
+
+  talk.replaceMessageId = again()
+  await talk.send(
+    '/deconstruct after all',
+    { calls: [readChapter(3)] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.snapshot.scope).toMatchObject({
+    readChapters: 3,
+  })
+})
+
 test('of a report that is refused only the wrong field is said again', async () => {
   await bringBook()
   const publish = (args: object) => report({ action: 'publish', ...args })

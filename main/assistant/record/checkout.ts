@@ -2,7 +2,7 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { listTemplateNovels, rewindTemplateApplications } from '../../templates/index.ts'
 import { forgetHeard, listHelperSessions } from './helpers.ts'
-import { returnToNovel } from './pitch/index.ts'
+import { returnToNovel, takeCommandBack } from './pitch/index.ts'
 import { clearActivePlanSet } from './plans.ts'
 import { deleteSessionTree } from './sessions/session-trees.ts'
 import { resetTitle } from './sessions/sessions.ts'
@@ -95,6 +95,7 @@ export function checkoutMessage(
   for (const helper of listHelperSessions(connection, given, 'parent_run_id'))
     deleteSessionTree(connection, helper)
   forgetHeard(connection, given)
+  takeCommandBack(connection, given)
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
   run(

@@ -79,7 +79,10 @@ const IS_REPORTED = `EXISTS (
     AND e.child_run_id = s.run_id AND e.transport_ack_run_id IS NOT NULL
     AND json_extract(e.delivery_json, '$.status') IN ('complete', 'partial'))`
 
-/** What the conversation has read for a task, in all of its runs, as far as the text still is the same. */
+/**
+ * What the conversation has read for a task, in all of its runs, as far as the text still is the same. Of a message that was
+ * taken back the calls are gone, not what they have read: the draft still rests on it.
+ */
 export const verifiedResearchSpans = (
   connection: Connection,
   { taskId, sessionId }: Pick<ResearchAuthority, 'taskId' | 'sessionId'>,
@@ -90,8 +93,8 @@ export const verifiedResearchSpans = (
      FROM research_read_spans s
      WHERE s.task_id = @taskId AND (s.session_id = @sessionId OR ${IS_REPORTED})
        AND (s.requires_delivery = 0 OR EXISTS (
-         SELECT 1 FROM research_span_deliveries d JOIN ai_assistant_message_parts p ON p.id = d.instance_id
-         WHERE d.span_id = s.id AND p.lifecycle_status = 'completed'))
+         SELECT 1 FROM research_span_deliveries d LEFT JOIN ai_assistant_message_parts p ON p.id = d.instance_id
+         WHERE d.span_id = s.id AND coalesce(p.lifecycle_status, 'completed') = 'completed'))
        AND s.source_fingerprint = ${FINGERPRINT.replaceAll('@chapterId', 's.chapter_id')}
      ORDER BY s.chapter_id, s.start_offset, s.end_offset`,
   ).all({ taskId, sessionId }) as ReadSpan[]

@@ -93,6 +93,26 @@ export function endAgentCommand(connection: Connection, sessionId: string, name:
     .run(sessionId, name)
 }
 
+/**
+ * A command goes with the message in which it was typed, unless an earlier one has it, too. Call it before its run goes. A novel
+ * that is being made is there all the same.
+ */
+export function takeCommandBack(
+  connection: Connection,
+  { sessionId, turnSequence }: { sessionId: string; turnSequence: number },
+): void {
+  const { name } = requireState(connection, sessionId)
+  if (name === null || name === CREATE_NOVEL) return
+  const typedFirst = connection
+    .prepare(
+      `SELECT min(turn_sequence) FROM ai_assistant_runs
+       WHERE session_id = ? AND json_extract(turn_context_json, '$.commandInvocation.slug') = ?`,
+    )
+    .pluck()
+    .get(sessionId, name) as number | null
+  if (typedFirst !== null && typedFirst >= turnSequence) endAgentCommand(connection, sessionId, name)
+}
+
 export function setActiveCommandProject(connection: Connection, sessionId: string, projectId: string): void {
   const { name } = requireState(connection, sessionId)
   if (name === null) throw conflict(sessionId, 'active command; cannot set project.')

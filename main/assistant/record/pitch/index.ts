@@ -23,5 +23,6 @@ export {
   getActiveAgentCommand,
   listFollowedCommands,
   setActiveCommandProject,
+  takeCommandBack,
   takeOnNovel,
 } from './commands.ts'
