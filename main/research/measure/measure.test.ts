@@ -89,6 +89,16 @@ test.each([
   else expect(answer).toMatchObject({ ok: true, report: { statistics: { quotes: [{ at: 0 }, {}] } } })
 })
 
+test('all quotations that do not match are named at once', () => {
+  const wrong = '> Nobody wrote this\n>\n> — Chapter 1'
+  const analysis = { opening: wrong, prose: `> Grace said grace\n>\n> — Chapter 1\n\n${wrong}` }
+  const { mismatch } = runMeasureJob({ analysis, material: FERRY, language: 'en-US' }) as { mismatch: string }
+  expect(mismatch.match(/analysis.\w+: source quotation \d/g)).toEqual([
+    'analysis.opening: source quotation 1',
+    'analysis.prose: source quotation 2',
+  ])
+})
+
 test.each<[Language, string, string[]]>([
   ['th-TH', 'เรือข้ามฟาก เรือข้ามฟาก น้ำขึ้น', ['เรือ', 'ฟาก', 'น้ำ']],
   ['zh-CN', '渡船的灯灭了。她说这是渡船。', ['渡船']],
