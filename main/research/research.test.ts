@@ -223,8 +223,7 @@ test('whoever words a message anew loses nothing that was read of the book, and 
   await bringBook()
   const again = () =>
     talk.database.read(
-      (db) =>
-        db.prepare("SELECT id FROM ai_assistant_messages WHERE role = 'user'").pluck().get() as string,
+      (db) => db.prepare("SELECT id FROM ai_assistant_messages WHERE role = 'user'").pluck().get() as string,
     )
   await talk.send(
     '/deconstruct',
@@ -272,6 +271,30 @@ test('of a report that is refused only the wrong field is said again', async () 
     plot: 'He comes.',
     prose,
   })
+})
+
+test('a report is not published together with a save that was refused', async () => {
+  await bringBook()
+  const publish = report({ action: 'publish' })
+  await talk.send(
+    '/deconstruct',
+    { calls: [readChapter(1)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { calls: [save({ prose: SENTENCE }), publish] },
+    { calls: [save({ style: 'Bare.' }), publish] },
+    { calls: [save({ prose: 'Bare.' }), publish] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  const notPublished = { ok: false, message: expect.stringContaining('Nothing was published') as string }
+  expect(talk.results().slice(-6)).toMatchObject([
+    { code: 'COPIED_PASSAGE' },
+    notPublished,
+    { ok: false },
+    notPublished,
+    { revision: 2 },
+    { artifactRefs: [{ kind: 'report' }] },
+  ])
 })
 
 test('a draft that changes while it is measured is not published', async () => {

@@ -3,8 +3,8 @@ import { analysisDraftSchema, researchReportPublicationSchema } from '../../../s
 import { isLanguage } from '../../../shared/text/index.ts'
 import { digestOf, DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { endAgentCommand } from '../../assistant/record/index.ts'
-import { type Connection, systemEnv } from '../../runtime/index.ts'
+import { endAgentCommand, type ToolInstance } from '../../assistant/record/index.ts'
+import { type Connection, statement, systemEnv } from '../../runtime/index.ts'
 import { defineTool, type ToolExecutionContext } from '../../tools/index.ts'
 import { readTaskSource } from '../books/index.ts'
 import { readTextsOf } from '../material/index.ts'
@@ -55,6 +55,11 @@ export const writeDeconstructionReport = (scope: ToolScope) =>
       )
       assertOwnWords(scope.sessionId, given)
       if (given.action === 'save_draft') return save(workspace, given, context)
+      if (scope.database.read((connection) => wasSaveRefused(connection, context.call)))
+        throw new DocumentError(
+          'VALIDATION_FAILED',
+          'Nothing was published: another call of this answer was refused, and its fields are missing. Correct them, then publish.',
+        )
       if (!hasFields(given)) return publish(scope, workspace, given, context)
       // Kept first: when the report is refused, only the wrong field is said again, and the others must still be there.
       await enqueueToolObservation(scope, (connection) => saveFields(connection, workspace, given))
@@ -129,6 +134,17 @@ function nextDraft(connection: Connection, taskId: string, given: Input): Report
     revision: before.revision + 1,
   }
 }
+
+/** Whoever saves and publishes at once has not heard yet that a save was refused, and no report can be mended later. */
+const wasSaveRefused = (
+  connection: Connection,
+  { id, runId, stepSequence, toolName }: ToolInstance,
+): boolean =>
+  statement(
+    connection,
+    `SELECT 1 FROM ai_assistant_message_parts
+     WHERE run_id = ? AND step_sequence = ? AND tool_name = ? AND id <> ? AND json_extract(payload_json, '$.result.ok') = 0`,
+  ).get(runId, stepSequence, toolName, id) !== undefined
 
 const hasFields = ({ title, analysis }: Input): boolean =>
   Boolean(title?.trim()) || Object.keys(analysis ?? {}).length > 0
