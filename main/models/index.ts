@@ -12,7 +12,11 @@ export {
   rememberModelSize,
   requireUsableCredential,
 } from './providers/repository.ts'
-export { resolveAsideCredential, resolveWorkloadCredential } from './providers/selection.ts'
+export {
+  resolveAsideCredential,
+  resolveAsideModel,
+  resolveWorkloadCredential,
+} from './providers/selection.ts'
 export * from './estimate.ts'
 export { modelFailureForPages } from './failure-for-pages.ts'
 export { cancelGenerationStream, startGenerationStream } from './generation-streams.ts'

@@ -82,18 +82,26 @@ function servingModel(connection: Connection, profile: ModelWorkloadProfile): Mo
  * of the conversation, perhaps chosen for privacy. What is said to the backend anyway may also go to the model that it
  * recommends for them. Without a conversation the model that does most stands for it.
  */
-export function resolveAsideCredential(
+export function resolveAsideModel(
   connection: Connection,
   conversation: ModelChoice | null,
   profile: ModelWorkloadProfile = 'easy',
-): ModelProviderCredential | null {
+): ModelChoice | null {
   const own = conversation ?? servingModel(connection, 'daily_driver')
   if (!own) return null
   const chosen = selectionFor(connection, profile)
-  if (chosen.source === 'override') return getModelProviderCredential(connection, chosen)
+  if (chosen.source === 'override') return chosen
   const isWithBackend = gatewayModelIdOf(own.providerId) !== undefined
   const recommended = isWithBackend ? recommendationFor(profile, getCachedGatewayModelCatalogSync()) : null
-  return getModelProviderCredential(connection, recommended ?? own)
+  return recommended ?? own
+}
+
+export function resolveAsideCredential(
+  connection: Connection,
+  conversation: ModelChoice | null,
+): ModelProviderCredential | null {
+  const model = resolveAsideModel(connection, conversation)
+  return model && getModelProviderCredential(connection, model)
 }
 
 export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {

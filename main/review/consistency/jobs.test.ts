@@ -13,7 +13,7 @@ import { openAccountServices, patchAppPreferences } from '../../shell/index.ts'
 import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
 import { listChapterFindings, updateFindingStatus } from './findings.ts'
 import { consistencySteps, signalConsistencyReviewScheduler as begin } from './index.ts'
-import { enqueueConsistencyReviewJob, findLatestReviewJob } from './jobs.ts'
+import { enqueueConsistencyReviewJob, findLatestReviewJob, reviewSettledChapter } from './jobs.ts'
 import { readChapterReviewStatus } from './status.ts'
 
 const PROSE = `“Good evening,” said Wren. ${'The tide came in, and nobody spoke. '.repeat(10)}`
@@ -175,6 +175,21 @@ test.each<[string, Answer, string]>([
   await ended()
   expect(await status()).toEqual({ consistencyStatus: 'failed', failureReason: reason })
   expect(notifications()).toEqual([['review_failed', 'unread', 0, reason]])
+})
+
+test('a chapter is settled although the model of the conversation has gone, and its author hears of that', async () => {
+  talk.answers = [{ text: ['Good evening.'] }]
+  const message = { userMessageId: 'first', content: 'Hello' }
+  const run = await talk.ask('aiAssistantRunCreate', { sessionId: talk.sessionId, ...message })
+  talk.runId = run.runId
+  await talk.settled()
+  await talk.ask('modelProviderDelete', { id: talk.model.providerId })
+  await talk.database.writeTransaction((db) =>
+    reviewSettledChapter(db, { projectId, chapterId, ...talk.run }),
+  )
+  begin()
+  await ended()
+  expect(await status()).toEqual({ consistencyStatus: 'failed', failureReason: 'model_unavailable' })
 })
 
 test('a chapter that is written on under its review is tried again once it rests, and meanwhile others are reviewed', async () => {

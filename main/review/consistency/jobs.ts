@@ -2,7 +2,7 @@ import type { ModelChoice } from '../../../shared/assistant/index.ts'
 import { parsedJson } from '../../../shared/json.ts'
 import type { ConsistencyReviewReceipt } from '../../../shared/review/index.ts'
 import { getActivePlanSet, readRunTurnContext, requireRun } from '../../assistant/record/index.ts'
-import { resolveAsideCredential } from '../../models/index.ts'
+import { resolveAsideModel } from '../../models/index.ts'
 import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
 import { getAppPreferences, publishNotification } from '../../shell/index.ts'
 import { reviewPorts } from '../ports.ts'
@@ -243,15 +243,9 @@ function captureConsistencyReviewIntent(
   }
 }
 
-/** The model that the author has chosen for the run, else the one for such work. */
+/** The model that the author has chosen for the run, else the one for such work. Should it have gone, the review says so. */
 function chooseModel(connection: Connection, runId: string): ModelChoice | null {
   const { providerId, modelId } = requireRun(connection, runId)
-  if (readRunTurnContext(connection, runId)?.model) return { providerId, modelId }
-  try {
-    const credential = resolveAsideCredential(connection, { providerId, modelId }, 'complex')
-    return credential && { providerId: credential.provider.id, modelId: credential.modelId }
-  } catch {
-    // It may have gone while the run was at work. The chapter is settled all the same, and its report says what is missing.
-    return null
-  }
+  const own = { providerId, modelId }
+  return readRunTurnContext(connection, runId)?.model ? own : resolveAsideModel(connection, own, 'complex')
 }

@@ -7,7 +7,7 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { novelPorts } from '../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences } from '../../skills/index.ts'
-import { type EntityPayload, type EntityTable, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
+import { type EntityPayload, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
 import { closeConflicts, listOpenConflicts, type OpenConflict } from '../rows/conflicts.ts'
 import { forgetKeptWords, keepForRecovery } from '../rows/recovery.ts'
 import { writeJoinedRow } from '../rows/take-in.ts'
@@ -118,21 +118,11 @@ function decide(
   writeJoinedRow(connection, { entityType: table, localId, payload, version }, env)
   recordEntityUpdate(connection, table, localId, env)
   closeConflicts(connection, table, localId, env)
-  refoldStory(connection, table, [mine, payload])
+  // What holds at the end of the book follows from these rows.
+  if (table === 'asset_relation_changes' || table === 'asset_state_deltas')
+    novelPorts.rebuildStoryProjections(connection, payload.project_id as string)
   // The assistant follows what was chosen at once, also while the cloud is out of reach.
   if (table === 'user_skill_reference_contents') joinSkillReferences(connection, env)
-}
-
-/** What holds at the end of the book follows from these rows. */
-function refoldStory(connection: Connection, table: EntityTable, rows: readonly EntityPayload[]): void {
-  if (table !== 'asset_relation_changes' && table !== 'asset_state_deltas') return
-  novelPorts.rebuildStoryProjections(connection, rows[0]!.project_id as string, {
-    relationRefs: table === 'asset_relation_changes' ? rows.map((row) => row.relation_ref as string) : [],
-    states:
-      table === 'asset_state_deltas'
-        ? rows.map((row) => ({ assetId: row.asset_id as string, facet: row.facet as string }))
-        : [],
-  })
 }
 
 export function pruneResolvedConflicts(connection: Connection, maxAgeMs: number, now: number): void {

@@ -1,14 +1,13 @@
 import { type Connection, SETTING_KEYS } from '../../runtime/index.ts'
-import { forgetKnownCopies, forgetKnownCursors } from '../outbox/index.ts'
+import { forgetKnownCopies, forgetKnownCursors, readFeedAnew } from '../outbox/index.ts'
 
 /** The cloud has begun another dataset: everything here is new to it, and what was queued stays queued. */
 export function forgetCloudRows(connection: Connection, owner: string): void {
   forgetKnownCopies(connection, owner)
   forgetKnownCursors(connection, owner)
+  readFeedAnew(connection)
   connection.exec(`
-    DELETE FROM sync_cursors WHERE scope IN ('metadata', 'metadata-before', 'metadata-restore');
     DELETE FROM sync_remote_inbox;
-    DELETE FROM sync_pull_progress;
     UPDATE sync_operations SET next_attempt_at = 0, attempt_count = 0 WHERE next_attempt_at > 0;
   `)
   connection.prepare('DELETE FROM user_settings WHERE key = ?').run(SETTING_KEYS.isSyncPrepared)

@@ -52,7 +52,7 @@ interface TrashRowProps {
   picture: ReactNode
   name: string
   /** After the name. */
-  note?: string | null | false
+  note?: string
   about: ReactNode
   end?: ReactNode
   /** Shown on hover and focus, over the last columns. */
