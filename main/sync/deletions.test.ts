@@ -591,21 +591,6 @@ test('after the cloud has cleaned up, a computer that was away gives up what was
   expect(replaced).toContain('Unread')
 })
 
-test('words of others in a paragraph that was deleted here before its chapter are in its copy and where it lives on', async () => {
-  await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
-  for (const title of ['The lamp', 'The tide'])
-    await train.do((db) => updateChapter(db, { id: chapterId, title }))
-  await sync(train, train)
-  await desk.edit(chapterId, (editor) => editor.remove(1))
-  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
-  desk.restart()
-  await desk.syncTexts()
-  const kept = "SELECT trim(package_json ->> '$.chapter.plain_text', char(10, 32)) AS text"
-  expect(desk.all(`${kept} FROM chapter_recovery_packages`)).toEqual([{ text: 'She stayed.' }])
-  await sync(desk, train, desk)
-  for (const computer of [desk, train]) expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
-})
-
 test('what was written elsewhere in a row that was deleted along comes back as it was written', async () => {
   const { anna } = await desk.do(fillNovel)
   await sync(desk, train)
@@ -638,6 +623,34 @@ test('what is deleted again before it has come back everywhere still comes back 
   for (const name of ['Annie', 'Anne']) await train.do((db) => updateAsset(db, { id: anna, name }))
   await sync(train, desk, train)
   for (const computer of [desk, train]) expect(living(computer)).toEqual(before)
+})
+
+test('what was deleted along with a row still comes back with it when the cloud has forgotten all deletions', async () => {
+  const { anna } = await desk.do(fillNovel)
+  await sync(desk, train)
+  const before = living(desk)
+  await desk.do((db) => deleteAsset(db, anna))
+  for (const name of ['Annie', 'Anne']) await train.do((db) => updateAsset(db, { id: anna, name }))
+  await sync(train)
+  await flushMetadataOperations(await openRowSync(desk.session, desk), createSyncWorkBudget())
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await sync(desk, train)
+  for (const computer of [desk, train]) expect(living(computer)).toEqual(before)
+})
+
+test('a novel that was taken out of the trash here outlives its deletion for good elsewhere, and a clean-up', async () => {
+  await createNovel(desk, 'Ebb')
+  await desk.do((db) => deleteProject(db, projectId))
+  await sync(desk, train)
+  await train.do((db) => restoreProject(db, projectId))
+  await purgeProject(desk.db, projectId)
+  await sync(desk)
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await sync(train, train, desk, desk)
+  for (const computer of [train, desk]) {
+    expect(titles(computer).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
+    expect(await computer.read(chapterId)).toContain('The lamp answered.')
+  }
 })
 
 test('after a clean-up the text of a chapter that was deleted elsewhere does not go to the cloud again', async () => {
@@ -764,13 +777,14 @@ test('who has a restored chapter open sees what others had written in it, and it
   expect(await day()).toEqual([{ words: 2 }])
 })
 
-test.each(['unsent', 'sent, and not read back,'])(
+test.each(['unread', 'unsent', 'sent, and not read back,'])(
   'words that are %s when their chapter is deleted outlive their paragraph, in its copy and where it lives on',
   async (how) => {
     const { cloud: switches } = cloud.backend
-    await train.edit(chapterId, (editor) => editor.remove(1))
-    await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
-    if (how !== 'unsent') {
+    const [writer, remover] = how === 'unread' ? [train, desk] : [desk, train]
+    await remover.edit(chapterId, (editor) => editor.remove(1))
+    await writer.edit(chapterId, (editor) => editor.type(' She stayed.'))
+    if (how.startsWith('sent')) {
       switches.losesAnswer = (method) => method.startsWith('Push')
       onTestFinished(() => void (switches.losesAnswer = () => false))
       await desk.syncTexts().catch(() => {})

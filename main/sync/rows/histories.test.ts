@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import fc from 'fast-check'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
@@ -12,7 +13,7 @@ import {
   purgeProject,
   restoreProject,
 } from '../../novel/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, systemEnv } from '../../runtime/index.ts'
 import { deleteAsset } from '../../story/index.ts'
 import { listSyncConflicts, readSyncConflict, resolveSyncConflict } from '../conflicts/conflicts.ts'
 import {
@@ -106,6 +107,9 @@ class History {
   written = 0
 
   constructor(computers: number) {
+    // Rows are chosen by the order of their ids, and a seed is to tell the same history again.
+    let ids = 0
+    systemEnv.uuid = () => createHash('sha1').update(`${ids++}`).digest('hex')
     cloud.backend.cloud.beginDataset(cloud.userId)
     this.computers = Array.from({ length: computers }, () =>
       SyncedComputer.withSyncOn(cloud).expectPowerCuts(),
@@ -163,7 +167,7 @@ class History {
       rows.push = push
     } else if (does === 'begin anew') cloud.backend.cloud.beginDataset(cloud.userId)
     else if (does === 'clean up') cloud.backend.cloud.cleanUp(cloud.userId)
-    else if (does === 'sync') await computer.syncRows()
+    else if (does === 'sync') await this.sync(computer)
     else if (does === 'cut the power') this.computers[index] = computer.afterPowerCut(cloud)
     else if (does === 'pull' || does.startsWith('push')) {
       const sync = await openRowSync(computer.session, computer)
@@ -177,12 +181,23 @@ class History {
 
   /** All have the row, and each goes on in its own words. */
   async disagree({ id }: Entity): Promise<void> {
-    for (const computer of this.computers) await computer.syncRows()
+    for (const computer of this.computers) await this.sync(computer)
     for (const computer of this.computers) {
       const entity = listEntities(computer).find((known) => known.id === id)
       if (entity && !entity.isDeleted) await this.change(computer, entity, 'write')
     }
-    for (const computer of this.computers) await computer.syncRows()
+    for (const computer of this.computers) await this.sync(computer)
+  }
+
+  /** Answers whether all went through. A clean-up that has taken every novel is believed a day later. */
+  async sync(computer: SyncedComputer): Promise<boolean> {
+    try {
+      await computer.syncRows()
+      return true
+    } catch (error) {
+      if (classifySyncFailure(error) !== 'fence') throw error
+      return false
+    }
   }
 
   create(db: Connection, row: number, living: Entity[]): void {
@@ -280,12 +295,8 @@ class History {
       let isQuiet = true
       for (const computer of this.computers) {
         computer.all('UPDATE sync_operations SET next_attempt_at = 0 RETURNING 1')
-        // A clean-up that has taken every novel is believed a day later.
         computer.all('UPDATE metadata_reconciliation_runs SET updated_at = 0 RETURNING 1')
-        await computer.syncRows().catch((error: unknown) => {
-          if (classifySyncFailure(error) !== 'fence') throw error
-          isQuiet = false
-        })
+        if (!(await this.sync(computer))) isQuiet = false
         const open = computer.db.read((db) => listSyncConflicts(db).items)
         for (const { id } of open) await computer.do((db) => decideForMine(db, id))
         const owed = computer.all(

@@ -19,7 +19,7 @@ import { DOUBT_MS } from './limits.ts'
 import type { RowSync } from './parts.ts'
 import { keepLostRow } from './recovery.ts'
 import { listRowsAfter, placeBehind, type TablePlace } from './table-walk.ts'
-import { letNovelGo, replaceRow } from './take-in.ts'
+import { bringNovelBack, letNovelGo, replaceRow } from './take-in.ts'
 
 // The cloud cleans up now and then: it forgets what was deleted long ago, and with it that it was deleted. A computer that was
 // away would bring all of that back. So it reads the feed from its start, notes what there is, and whatever the cloud once had
@@ -158,7 +158,7 @@ function applyAbsenceBatch(connection: Connection, sync: RowSync): boolean {
 function settleAbsentRow(
   connection: Connection,
   { table, localId }: { table: EntityTable; localId: string },
-  { session, fence, news, env }: RowSync,
+  { session, fence, deviceId, news, env }: RowSync,
 ): void {
   const owner = session.userId
   const payload = snapshotEntityPayload(connection, table, localId)
@@ -166,15 +166,23 @@ function settleAbsentRow(
   const { syncGeneration } = fence.carry()
   const verdict = classifyAbsentEntity(connection, owner, table, localId, payload, syncGeneration)
   const isLive = payload.deleted_at === null
+  const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, localId)
+  const version = payload.version as number
+  const row = { entityType: table, localId, payload, version, contentHash: null, deleted: true }
   // As far as anybody knows it was never there. One that was on its way when the line broke may live on here alone.
-  const wasThere = readKnownCopy(connection, owner, table, localId).confirmedVersion > 0
-  if (!wasThere && !(isLive && hasDeletedParent(connection, table, payload))) return
+  const wasThere = confirmedVersion > 0
+  // What the cloud has forgotten is a deletion that was taken back here.
+  const isTakenBack = wasThere && isLive && isDeleted
+  if (isTakenBack && table === 'projects') {
+    const receiver = { owner, deviceId, generation: syncGeneration, env }
+    bringNovelBack(connection, { ...row, permanentlyDeleted: true }, receiver)
+    return
+  }
+  if ((!wasThere || isTakenBack) && !(isLive && hasDeletedParent(connection, table, payload))) return
   if (isLive && verdict !== 'hide-unchanged') {
     const reason = verdict === 'recover-edited' ? verdict : 'recover-ambiguous'
     keepLostRow(connection, { owner, table, localId, payload, reason }, env)
   }
-  const version = payload.version as number
-  const row = { entityType: table, localId, payload, version, contentHash: null, deleted: true }
   if (table === 'projects') letNovelGo(connection, { ...row, permanentlyDeleted: true }, env)
   else if (isLive) replaceRow(connection, { ...row, permanentlyDeleted: false }, payload, env)
   else forgetEntityOperations(connection, table, localId)

@@ -366,7 +366,7 @@ const markGone = (connection: Connection, projectId: string, isGone: boolean) =>
   )
 
 /** Its author has taken the novel out of the bin here, and the cloud has nothing of it any more: all of it goes there again. */
-function bringNovelBack(
+export function bringNovelBack(
   connection: Connection,
   theirs: RemoteRow,
   { owner, generation, env }: Receiver,
