@@ -130,6 +130,24 @@ test('of passages that read alike the one that is written anew stays marked, wha
   await author.page.keyboard.press('Escape')
 })
 
+test('versions whose passage was deleted are still there when their author comes back to the chapter', async () => {
+  const { keyboard } = author.page
+  await open('夜渡')
+  await keyboard.press('Control+a')
+  await keyboard.type('灯亮了。\n她走了。')
+  await select('她走了')
+  await popover().getByRole('button', { name: 'Polish' }).click()
+  await popover().getByRole('button', { name: 'Rewrite', exact: true }).click()
+  await versions().getByRole('alert').waitFor()
+  await prose().focus()
+  for (const key of ['Control+End', 'Shift+Home', 'Backspace', 'Backspace']) await keyboard.press(key)
+  expect(await written()).toEqual(['灯亮了。'])
+  await open('退潮')
+  await open('夜渡')
+  await versions().getByRole('alert').waitFor()
+  await keyboard.press('Escape')
+})
+
 test('selected words become an asset, or are linked to the one that they speak of, where they stand', async () => {
   const dialog = author.page.getByRole('dialog', { name: 'Save as an asset' })
   await open('夜渡')

@@ -157,7 +157,14 @@ export function sendBack(
     )
   assertPlaceFor(connection, call.runId)
   assertGrantHolds(connection, helper)
-  assertNobodyWrites(connection, helper.parentSessionId, getActivePlanSet(connection, childSessionId))
+  const plan = getActivePlanSet(connection, childSessionId)
+  // One that was sent out while nobody was asked is on no card that the author has approved.
+  if (plan && isAsked(connection, helper.parentSessionId) && !isAsked(connection, childSessionId))
+    throw new DocumentError(
+      'APPROVAL_REQUIRED',
+      'The author decides on helpers that write by now, and has not seen this one. Send out another one for the rest.',
+    )
+  assertNobodyWrites(connection, helper.parentSessionId, plan)
   const { role } = requireRun(connection, lastRunId)
   const instruction = FOLLOWUP_COPY[kind]
   const { runId: childRunId } = beginRun(connection, {
@@ -213,10 +220,13 @@ function assertPlaceFor(connection: Connection, parentRunId: string): void {
     )
 }
 
+/** Whether the author decides on changes in a conversation; in that of a helper, whether they did when it was sent out. */
+const isAsked = (connection: Connection, sessionId: string): boolean =>
+  getAgentSettings(connection, sessionId).approvalMode === 'manual'
+
 /** Where the author decides, a plan that they have approved after this call was judged has not been on its card. */
 function assertAuthorAgrees(connection: Connection, { sessionId, interaction }: ToolInstance): void {
-  if (getAgentSettings(connection, sessionId).approvalMode !== 'manual' || interaction?.approved === true)
-    return
+  if (!isAsked(connection, sessionId) || interaction?.approved === true) return
   throw new DocumentError(
     'APPROVAL_REQUIRED',
     'The author decides on a helper that writes, and has not seen this one: the plan is newer. Send it out again.',

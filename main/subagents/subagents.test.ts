@@ -76,6 +76,11 @@ const plan = () => talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessio
 
 const chapter = (index: number) => resultOf(`list_chapters.items.${index}.ref`)
 const helper = resultOf('spawn_subagent.subagentId')
+const sendBack = callOf('message_subagent', {
+  subagentId: helper,
+  kind: 'continue',
+  continueKind: 'correct',
+})
 const report = callOf('submit_subagent_report', { status: 'complete', conclusion: 'It is done.' })
 const writes = (content: string) => callOf('write_planned_chapter', { mode: 'replace', content })
 const planBoth = [
@@ -94,7 +99,10 @@ const outcomesTold = () =>
 
 test('two chapters are written side by side, each once, and both plans say so until one is taken back', async () => {
   says = {
-    'The ebb': [writes('The sea went.'), report],
+    'The ebb': [
+      callOf('write_planned_chapter', { mode: 'replace', orderIndex: 1, content: 'The sea went.' }),
+      report,
+    ],
     'The flood': [writes('The sea came.'), report],
     'Write both': [
       ...planBoth,
@@ -120,6 +128,12 @@ test('two chapters are written side by side, each once, and both plans say so un
   const { toolInstanceId } = asObject(written.payload.result) as { toolInstanceId: string }
   const undo = () => talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
   const { database } = talk
+  // The number that the helper has named is another chapter's by now.
+  await database.writeTransaction((db) => db.exec('UPDATE chapters SET order_index = 3 - order_index'))
+  expect(await talk.ask('aiAssistantGetChapterToolPreview', { ...run, toolInstanceId })).toMatchObject({
+    after: 'The sea went.',
+    canUndo: true,
+  })
   database.read((db) =>
     db.exec(`CREATE TEMP TRIGGER full BEFORE UPDATE OF active_plan_json ON ai_assistant_sessions
              BEGIN SELECT raise(ABORT, 'disk full'); END`),
@@ -353,8 +367,10 @@ test('whoever approves a plan has not approved yet that a helper writes by it', 
   const [chapters, scene, planned] = planBoth
   const sent = callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) })
   says = {
+    'needs a correction': [writes('The sea went out.'), report],
     'The ebb': [writes('The sea went.'), report],
     'Write both': [chapters!, scene!, { calls: [...planned!.calls!, ...sent.calls!] }, sent],
+    Again: [sendBack, callOf('wait_for_subagents', { ids: [helper] })],
   }
   expect(await write('Write both')).toBe('waiting_user')
   expect(await talk.decide(true)).toBe('waiting_user')
@@ -363,11 +379,30 @@ test('whoever approves a plan has not approved yet that a helper writes by it', 
   await talk.decide(true)
   await until(async () => (await helpers())[0]?.status === 'completed')
   expect(await proseOf(0)).toBe('The sea went.')
+  // Its card has said that it may be sent back.
+  expect(await write('Again')).toBe('completed')
+  expect(await proseOf(0)).toBe('The sea went out.')
+})
+
+test('a helper that was sent out unasked writes no more once the author decides again', async () => {
+  says = {
+    'The ebb': [writes('The sea went.'), report],
+    'Write both': [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+    Again: [sendBack],
+  }
+  await write('Write both')
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  await write('Again')
+  expect(talk.results().at(-1)).toMatchObject({ code: 'APPROVAL_REQUIRED' })
+  expect(await helpers()).toMatchObject([{ status: 'completed' }])
 })
 
 test('a helper goes back to its task for a later message, whatever became of the first one and however long ago', async () => {
   const slow = { text: ['a', 'b'], pauseMs: 60_000 }
-  const back = callOf('message_subagent', { subagentId: helper, kind: 'continue', continueKind: 'correct' })
   says = {
     'needs a correction': [writes('The sea went out.'), report],
     'The ebb': [writes('The sea went.'), report],
@@ -377,7 +412,7 @@ test('a helper goes back to its task for a later message, whatever became of the
       callOf('wait_for_subagents', { ids: [helper] }),
       slow,
     ],
-    Again: [back, callOf('wait_for_subagents', { ids: [helper] })],
+    Again: [sendBack, callOf('wait_for_subagents', { ids: [helper] })],
   }
   await talk.send('Write both', ...Array<typeof speak>(200).fill(speak))
   await until(async () => (await helpers())[0]?.status === 'completed')
@@ -390,7 +425,10 @@ test('a helper goes back to its task for a later message, whatever became of the
   // Two of them would write over each other.
   says = {
     'The other ebb': [slow],
-    'Once more': [callOf('spawn_subagent', { instructions: 'The other ebb', chapterId: chapter(0) }), back],
+    'Once more': [
+      callOf('spawn_subagent', { instructions: 'The other ebb', chapterId: chapter(0) }),
+      sendBack,
+    ],
   }
   await write('Once more')
   expect(talk.results().at(-1)).toMatchObject({ code: 'HELPER_AT_WORK' })

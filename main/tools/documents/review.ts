@@ -10,7 +10,7 @@ import {
 } from '../../assistant/record/index.ts'
 import { getProject } from '../../novel/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
-import { type Change, changed, changedAsJudged, type PreparedWrite, type WriteInput } from './change.ts'
+import { type Change, changed, changedAsJudged, type PreparedWrite } from './change.ts'
 import { familyOf } from './families.ts'
 import type { DocumentFamily, DocumentText, WrittenDocument } from './family.ts'
 import type { DocumentLocator } from './locators.ts'
@@ -30,11 +30,7 @@ export interface WriteReceipt extends WrittenDocument {
  * What the author sees of a write: the whole text with the change in it. Once that has lost its place, it stands
  * by itself.
  */
-export async function reviewWrite(
-  scope: ToolScope,
-  input: WriteInput,
-  call: ToolInstance,
-): Promise<ToolReview> {
+export async function reviewWrite(scope: ToolScope, input: Change, call: ToolInstance): Promise<ToolReview> {
   const { prepared, language } = scope.database.read((connection) => {
     const projectId = novelOfSession(connection, scope)
     return {

@@ -5,7 +5,7 @@ import { getActivePlanSet } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { withNovel } from '../catalogue/with-novel.ts'
-import type { WriteInput } from '../documents/change.ts'
+import type { Change, WriteInput } from '../documents/change.ts'
 import { documentEdits } from '../documents/edits/edits.ts'
 import { findDocuments } from '../documents/find.ts'
 import { chapterDocument, chapterProse } from '../documents/kinds/chapters.ts'
@@ -51,8 +51,15 @@ const writeInput = z.discriminatedUnion('mode', [
   z.strictObject({ ...chapterFields, mode: z.literal('edit'), edits: documentEdits }),
 ])
 
+type Writing = z.infer<typeof writeInput>
+
+function changeOf(given: Writing): Change {
+  if (given.mode === 'edit') return { edits: given.edits }
+  return given.mode === 'append' ? { added: given.content } : { content: given.content }
+}
+
 const writePlannedChapter = (scope: ToolScope) => {
-  const named = (given: z.infer<typeof writeInput>): WriteInput =>
+  const named = (given: Writing): WriteInput =>
     scope.database.read((connection) => {
       const { id, locator } = locatorOf(connection, scope, given)
       const planned = getActivePlanSet(connection, scope.sessionId)?.chapters ?? []
@@ -61,11 +68,7 @@ const writePlannedChapter = (scope: ToolScope) => {
           'OUT_OF_PLAN',
           'You write only the chapter of your plan: read_plan shows it. Leave others to the assistant that has sent you out.',
         )
-      if (given.mode === 'edit') return { ...locator, edits: given.edits }
-      return {
-        ...locator,
-        ...(given.mode === 'append' ? { added: given.content } : { content: given.content }),
-      }
+      return { ...locator, ...changeOf(given) }
     })
   return defineTool({
     description:
@@ -73,7 +76,8 @@ const writePlannedChapter = (scope: ToolScope) => {
     input: writeInput,
     handles: { chapterId: 'chapter' },
     run: (given, context) => writeDocument(scope, named(given), context),
-    review: (given, call) => reviewWrite(scope, named(given), call),
+    // The number that it named may be another chapter's by now.
+    review: (given, call) => reviewWrite(scope, changeOf(given), call),
     undo: (call) => undoWrite(scope, call),
     artifacts: ({ path, locator }) => [
       chapterProse.artifact!({

@@ -11,6 +11,7 @@ import {
 } from './turn-fork-store.ts'
 
 const bridge = vi.hoisted(() => ({
+  turnForkPreflight: vi.fn(),
   turnForkStart: vi.fn(),
   turnForkCancel: vi.fn(async () => ({ cancelled: 0 })),
   cancelSelectionRewrite: vi.fn(async () => {}),
@@ -26,6 +27,7 @@ beforeAll(loadAssistantTexts)
 const model = { providerId: 'p', modelId: 'm', providerName: 'Mine' }
 
 const taken = { landedId: ORIGINAL_CANDIDATE_ID }
+const drifted = { ok: false, refusal: 'baseline_drifted' } as const
 
 test.each([
   ['waits for its author is written with their yes', 'pending_write', 'recorded', taken],
@@ -42,8 +44,15 @@ test.each([
     { landedId: undefined, refusal: 'anchor_already_settled' },
   ],
   ['stands in its chapter stays there', 'committed_write', null, taken],
+  [
+    'was proposed for a text that has changed stays unwritten',
+    'pending_write',
+    null,
+    { landedId: undefined, refusal: 'baseline_drifted' },
+  ],
 ] as const)('a first version that %s', async (_, kind, outcome, state) => {
   const address = { sessionId: 's', runId: 'r', toolInstanceId: `${kind} ${outcome}` }
+  bridge.turnForkPreflight.mockResolvedValue('refusal' in state && !outcome ? drifted : { ok: true })
   const key = forkAnchorKey(address)
   const anchor = { kind, projectId: 'n', chapterId: 'c', chapterTitle: 'Ebb', model }
   const candidates = [{ sessionId: 'other' }]
@@ -68,6 +77,7 @@ test('versions that are asked for while one of the former ones is written are le
   const anchor = { kind: 'pending_write', projectId: 'n', chapterId: 'c', chapterTitle: 'Ebb', model }
   const candidates = [{ sessionId: 'other' }]
   const started = { ok: true, anchor, originalContent: 'Rain.', candidates, unsubscribe: () => {} }
+  bridge.turnForkPreflight.mockResolvedValue({ ok: true })
   bridge.turnForkStart.mockResolvedValue(started)
   const open = () => openFork(address, { totalCandidateCount: 2, models: [] })
   bridge.respondToAiAssistantApproval.mockReset().mockImplementation(async () => {

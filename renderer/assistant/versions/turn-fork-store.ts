@@ -126,10 +126,10 @@ export async function selectFork(key: string): Promise<void> {
   let refusal: ForkState['refusal']
   const hasLanded = await fork.acceptActive({
     async land({ sessionId: candidateId }, { address, batchId }) {
-      const isOriginal = candidateId === ORIGINAL_CANDIDATE_ID
-      if (isOriginal && kind !== 'pending_write') return true
       const landed = await (
-        isOriginal ? approveOriginal(address) : quillVane.turnForkSelect({ ...address, batchId, candidateId })
+        candidateId === ORIGINAL_CANDIDATE_ID
+          ? takeOriginal(address, kind)
+          : quillVane.turnForkSelect({ ...address, batchId, candidateId })
       ).catch(() => ({ ok: false, refusal: 'write_failed' }) as const)
       if (!landed.ok) refusal = landed.refusal
       return landed.ok
@@ -147,7 +147,13 @@ export async function selectFork(key: string): Promise<void> {
   if (hasLanded && address) void refreshConversation(address.sessionId)
 }
 
-/** It is written the way that it was proposed. */
+/** It stays in its chapter, or is written there as it was proposed, unless somebody has changed the chapter since. */
+async function takeOriginal(address: ForkAddress, kind: TurnForkAnchor['kind'] | undefined) {
+  const now = await quillVane.turnForkPreflight(address)
+  if (!now.ok && now.refusal === 'baseline_drifted') return now
+  return kind === 'pending_write' ? approveOriginal(address) : ({ ok: true } as const)
+}
+
 async function approveOriginal({ sessionId, runId, toolInstanceId: interactionId }: ForkAddress) {
   const decision = { sessionId, runId, interactionId, approved: true }
   const isTaken = await quillVane.respondToAiAssistantApproval(decision).then(

@@ -205,8 +205,10 @@ test.each([
     undefined,
   ],
 ])('of two passages that read alike the right one is found again: %s', (_, now, line) => {
-  const prose = '他笑了。\n雨停了。\n他笑了。\n灯灭了。'
-  const passage = { text: '他笑了。', place: { line: 2, start: 0, end: 4 } }
-  const around = buildContextWindow(prose, passage.text, passage.place)
-  expect(findPassageAgain(now, passage, around)?.place.line).toBe(line)
+  for (const words of ['他笑了。', '灯灭了，谁也没有说话，'.repeat(4)]) {
+    const read = (prose: string) => prose.replaceAll('他笑了。', words)
+    const passage = { text: words, place: { line: 2, start: 0, end: words.length } }
+    const around = buildContextWindow(read('他笑了。\n雨停了。\n他笑了。\n灯灭了。'), words, passage.place)
+    expect(findPassageAgain(read(now), passage, around)?.place.line).toBe(line)
+  }
 })

@@ -45,9 +45,8 @@ export function findPassageAgain(
   const alike = (length: number) => starts.filter((at) => isBehind(at, length) && isBefore(at, length))
   const [only] = starts
   if (only !== undefined && starts.length === 1) {
-    // A few words can be others that read alike, while the author has deleted these.
-    const isIt =
-      text.length > NEAR_CHARACTERS || isBehind(only, NEAR_CHARACTERS) || isBefore(only, NEAR_CHARACTERS)
+    // It can be another one that read alike, while the author has changed this one.
+    const isIt = isBehind(only, NEAR_CHARACTERS) || isBefore(only, NEAR_CHARACTERS)
     return isIt ? passageAt(prose, text, only) : undefined
   }
   const whole = alike(CONTEXT_CHARACTERS)

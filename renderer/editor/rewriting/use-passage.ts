@@ -28,12 +28,14 @@ export function usePassage(
     const find = (now: string) => {
       place = findPassageAgain(proseOf(now), passage, known)?.place
     }
-    const look = (at = place) => {
+    const look = (at = place, otherwise?: Element | null) => {
       const found = at && editor.getEditorState().read(() => $boxOf(editor, at))
-      if (found) setBox(found)
+      const seen = found ?? otherwise?.getBoundingClientRect()
+      if (seen) setBox(seen)
     }
     find(text)
-    look(place ?? passage.place)
+    // Where its words are gone, their versions still need a place, or nobody could take or leave them.
+    look(place ?? passage.place, root.children[passage.place.line] ?? root.lastElementChild)
     // The editor tells of a new text before its marks are painted.
     const stopFinding = editor.registerTextContentListener(find)
     const stopPainting = paintMark(editor, {
