@@ -638,6 +638,17 @@ test('what was deleted along with a row still comes back with it when the cloud 
   for (const computer of [desk, train]) expect(living(computer)).toEqual(before)
 })
 
+test('what is new in a novel comes back with it that lay in the trash during a clean-up', async () => {
+  await desk.do(fillNovel)
+  const before = living(desk)
+  await desk.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: true }))
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await sync(desk, train)
+  await desk.do((db) => restoreProject(db, projectId))
+  await sync(desk, train)
+  for (const computer of [desk, train]) expect(living(computer)).toEqual(before)
+})
+
 test('a novel that was taken out of the trash here outlives its deletion for good elsewhere, and a clean-up', async () => {
   await createNovel(desk, 'Ebb')
   await desk.do((db) => deleteProject(db, projectId))

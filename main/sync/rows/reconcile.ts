@@ -4,6 +4,7 @@ import {
   entityIdOf,
   type EntityPayload,
   type EntityTable,
+  findNewestOperation,
   forgetEntityOperations,
   forgetKnownCopy,
   METADATA_ENTITY_REGISTRY,
@@ -178,7 +179,7 @@ function settleAbsentRow(
     bringNovelBack(connection, { ...row, permanentlyDeleted: true }, receiver)
     return
   }
-  if ((!wasThere || isTakenBack) && !(isLive && hasDeletedParent(connection, table, payload))) return
+  if ((!wasThere || isTakenBack) && !(isLive && hasGoneParent(connection, owner, table, payload))) return
   if (isLive && verdict !== 'hide-unchanged') {
     const reason = verdict === 'recover-edited' ? verdict : 'recover-ambiguous'
     keepLostRow(connection, { owner, table, localId, payload, reason }, env)
@@ -202,14 +203,28 @@ interface ForeignKey {
   on_delete: string
 }
 
-/** Whether what the row belongs to is deleted. What it only mentions does not count. */
-function hasDeletedParent(connection: Connection, table: EntityTable, payload: EntityPayload): boolean {
+/**
+ * Whether what the row belongs to has gone with the clean-up. What was deleted here may come back, as it does with its novel. What
+ * the row only mentions does not count.
+ */
+function hasGoneParent(
+  connection: Connection,
+  owner: string,
+  table: EntityTable,
+  payload: EntityPayload,
+): boolean {
   return (connection.pragma(`foreign_key_list(${table})`) as ForeignKey[]).some(
     ({ table: parent, from, on_delete }) => {
       if (on_delete !== 'CASCADE' || parent === 'projects' || !(parent in METADATA_ENTITY_REGISTRY))
         return false
+      const id = payload[from]
       const find = statement(connection, `SELECT 1 FROM ${parent} WHERE id = ? AND deleted_at IS NULL`)
-      return typeof payload[from] === 'string' && find.get(payload[from]) === undefined
+      return (
+        typeof id === 'string' &&
+        find.get(id) === undefined &&
+        findNewestOperation(connection, parent as EntityTable, id) === undefined &&
+        readKnownCopy(connection, owner, parent as EntityTable, id).confirmedVersion === 0
+      )
     },
   )
 }

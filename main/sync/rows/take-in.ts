@@ -262,11 +262,17 @@ function takeBackTakenAlong(
   if (table === 'user_skill_contents') projectUserSkillContent(connection, table, id)
   const of = (wanted: EntityTable) => revived.filter(({ table }) => table === wanted).map(({ row }) => row)
   const relationRefs = of('asset_relation_changes').map((row) => row.relation_ref as string)
-  const states = of('asset_state_deltas').map((row) => ({
+  // Nothing holds of an asset that is deleted, also where its states were not.
+  const ofAsset = statement(
+    connection,
+    'SELECT project_id, asset_id, facet FROM asset_state_deltas WHERE asset_id = ?',
+  )
+  const held = table === 'assets' ? (ofAsset.all(id) as EntityPayload[]) : []
+  const states = [...of('asset_state_deltas'), ...held].map((row) => ({
     assetId: row.asset_id as string,
     facet: row.facet as string,
   }))
-  for (const projectId of new Set(revived.map(({ row }) => row.project_id)))
+  for (const projectId of new Set([...revived.map(({ row }) => row), ...held].map((row) => row.project_id)))
     if (typeof projectId === 'string')
       novelPorts.rebuildStoryProjections(connection, projectId, { relationRefs, states })
 }
