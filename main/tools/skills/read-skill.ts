@@ -30,17 +30,15 @@ export const readSkill = (scope: ToolScope) =>
       const items = await enqueueToolObservation(scope, (connection) =>
         texts.map(({ path, revision, length, item }) => {
           const shown = readShownText(connection, scope.sessionId, path)
-          if (shown?.revision === revision && shown.until >= length) {
-            // What stands beside the text may be new.
-            const { name, references, note } = item
-            return { name, alreadyLoaded: true, references, note }
-          }
-          const bytes = Buffer.byteLength(JSON.stringify(item))
-          if (bytes > room)
-            return { name: item.name, notLoaded: 'Too long beside the others. Read it alone.' }
+          const isKnown = shown?.revision === revision && shown.until >= length
+          // What stands beside a known text may be new.
+          const { name, references, note } = item
+          const answer = isKnown ? { name, alreadyLoaded: true, references, note } : item
+          const bytes = Buffer.byteLength(JSON.stringify(answer))
+          if (bytes > room) return { name, notLoaded: 'Too long beside the others. Read it alone.' }
           room -= bytes
-          noteShownText(connection, call, { path, revision, start: 0, end: length })
-          return item
+          if (!isKnown) noteShownText(connection, call, { path, revision, start: 0, end: length })
+          return answer
         }),
       )
       return { items: texts.map(({ called }) => called), modelView: { items } }

@@ -95,6 +95,20 @@ test('four of the longest skills never reach the model in pieces', async () => {
   ])
 })
 
+test('what is told anew of a known skill leaves no other in pieces', async () => {
+  const references = Array.from({ length: 20 }, (_, place) => ({
+    name: `part-${place}`,
+    description: '潮'.repeat(500),
+    bodyMarkdown: 'Salt.',
+  }))
+  await write({ references })
+  await write({ name: 'long', bodyMarkdown: '潮'.repeat(24_000), references: [] })
+  const [, again] = await talk.call([read('letters')], [read('letters', 'long')])
+  expect(again).toMatchObject({
+    items: [{ alreadyLoaded: true }, { name: 'long', notLoaded: expect.any(String) as string }],
+  })
+})
+
 test('what only its author starts is loaded once they have', async () => {
   await write({ canAutoTrigger: false, canCommand: true })
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
@@ -389,12 +403,15 @@ test('a novel’s requests hold its style in full, and what its author begins wi
   expect(told()).toContain(`- letters: ${LETTERS.description}`)
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
 
-  // What is damaged in one run keeps nobody from reading the conversation.
+  // What is damaged in one run keeps nobody from reading the conversation, or from wording a message anew.
   await talk.database.writeTransaction((db) =>
     db.prepare("UPDATE ai_assistant_runs SET turn_context_json = '{' WHERE turn_sequence = 1").run(),
   )
   const again = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
   expect(again.messages.length).toBeGreaterThan(messages.length)
+  talk.replaceMessageId = messages.find(({ commandInvocation }) => commandInvocation)!.id
+  await talk.call([read('letters')])
+  expect(talk.results()).toMatchObject([{ code: 'SKILL_UNAVAILABLE' }])
 })
 
 test('the assistant lets its novel take on a style and give it up again', async () => {

@@ -106,7 +106,8 @@ export function takeCommandBack(
   const typedFirst = connection
     .prepare(
       `SELECT min(turn_sequence) FROM ai_assistant_runs
-       WHERE session_id = ? AND json_extract(turn_context_json, '$.commandInvocation.slug') = ?`,
+       WHERE session_id = ? AND json_valid(turn_context_json)
+         AND json_extract(turn_context_json, '$.commandInvocation.slug') = ?`,
     )
     .pluck()
     .get(sessionId, name) as number | null
