@@ -38,8 +38,8 @@ export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
     'iu',
   ),
   'th-TH': heading([
-    // ตอน 5 โมง is a time of day, ตอน 5 ขวบ an age.
-    `(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}(?!\\s*(?:โมง|ทุ่ม|นาฬิกา|ขวบ))`,
+    // ตอน 5 โมง and ตอน 10.30 น. are times of day, ตอน 5 ขวบ is an age.
+    `(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}(?!(?:[.:][0-9๐-๙]+)?\\s*(?:โมง|ทุ่ม|นาฬิกา|น\\.|ขวบ))`,
     `(?:บทนำ|บทส่งท้าย)${END}`,
   ]),
 }
@@ -50,8 +50,12 @@ const LONGEST_HEADING = 100
 const CLAUSE_END = /[^.][.,;。．，；]["'”’」』)）]*$/
 /** Old books have a full stop behind the number: "CHAPTER IV." */
 const NUMBER_ONLY = /^\S+(?:\s+\S+)?\.$/
-/** Others behind the title, too: "CHAPTER IV. The Storm." No prose sets its number apart. */
-const NUMBER_APART = /^(?:第[^章節节卷話部巻]+[章節节卷話部巻]|[^\s第]\S*\s+\S+?)(?:\s*[.:：—–]|\s+-\s)/u
+/**
+ * Others behind the title, too: "CHAPTER IV. The Storm." Prose goes on in small letters, "Part One — the easy part — was over",
+ * or with a long dash, and has other words than a number in front: "12화 끝. 다음 화에 계속됩니다."
+ */
+const WHOLE_TITLE =
+  /^(?:第[^章節节卷話部巻]+[章節节卷話部巻]|[^\s第\p{Ll}]\S*\s+[\p{Lu}\p{N}][\p{L}\p{N}-]*)(?:\s*[.:：—–]|\s+-\s)(?![.—–\p{N}]|\s*\p{Ll}).*[.。．]["'”’」』)）]*$/u
 /** Titles ask and call out, too. Prose does where it runs on behind the number: without a capital, or at length. */
 const CALL_END = /[?!…？！]["'”’」』)）]*$/
 const RUNS_ON = /^(?:\S+\s+[\p{L}\p{N}]+\s+\p{Ll}|第[^章节節卷話部巻]+[章节節卷話部巻][^\s:：.·—–-].{11})/u
@@ -66,7 +70,7 @@ export function isHeading(line: string, language: ProjectLanguage): boolean {
   if (!CHAPTER_PATTERNS[language].test(line)) return false
   const text = line.trim()
   if ((language === 'en-US' && PERSON.test(text)) || (CALL_END.test(text) && RUNS_ON.test(text))) return false
-  const isClause = CLAUSE_END.test(text) && !NUMBER_ONLY.test(text) && !NUMBER_APART.test(text)
+  const isClause = CLAUSE_END.test(text) && !NUMBER_ONLY.test(text) && !WHOLE_TITLE.test(text)
   return columnsOf(text) <= LONGEST_HEADING && !isClause
 }
 

@@ -27,6 +27,8 @@ test.each<[ProjectLanguage, string[], string[]]>([
       '第二节课',
       '第二天',
       '第七章是个重要的章节：它描述了潮水怎样带走码头上的人。',
+      '第一章——他最喜欢的一章——写的是海。',
+      '第三章：他读了两遍，',
     ],
   ],
   [
@@ -49,16 +51,19 @@ test.each<[ProjectLanguage, string[], string[]]>([
       'Part I had forgotten came back to me that night.',
       'part I had forgotten, as the one who had kept it from me all',
       'Chapter 3 he had read twice,',
+      'chapter 3. It was dull.',
+      'Part One — the easy part — was over.',
+      'Part 2: Anna would go first,',
     ],
   ],
   ['ja-JP', ['第１２話 潮', '第一〇話', '序章', 'エピローグ'], ['プロローグス', '第二日']],
-  ['ko-KR', ['제 3 장', '12화: 바다', '프롤로그'], ['3장면', '에필로그는']],
+  ['ko-KR', ['제 3 장', '12화: 바다', '프롤로그'], ['3장면', '에필로그는', '12화 끝. 다음 화에 계속됩니다.']],
   [
     'vi-VN',
     ['CHƯƠNG II', 'Phần 3. Biển', 'Lời mở đầu'],
-    ['Chương trình', 'Phần 3x', 'Kết quả là không ai ngủ được.', 'Kết quả thế nào?'],
+    ['Chương trình', 'Phần 3x', 'Kết quả là không ai ngủ được.', 'Kết quả thế nào?', 'Kết cục: anh ta thua.'],
   ],
-  ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง', 'ตอน 5 โมงเย็นเขากลับบ้าน']],
+  ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง', 'ตอน 5 โมงเย็นเขากลับบ้าน', 'ตอน 10.30 น. เขาตื่นแล้ว']],
 ])('in %s a heading is told from prose', (language, headings, prose) => {
   expect(titlesIn(language, headings.join('\n').normalize('NFD'))).toEqual(
     headings.map((line) => line.normalize('NFD').trim()),
