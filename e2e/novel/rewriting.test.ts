@@ -127,6 +127,13 @@ test('of passages that read alike the one that is written anew stays marked, wha
   await author.page.keyboard.press('Control+Home')
   await author.page.keyboard.type('雨停了。\n')
   await expect.poll(marked).toEqual([2])
+  // Once the author has changed it, the other one does not become it either.
+  for (const key of ['ArrowDown', 'Delete']) await author.page.keyboard.press(key)
+  expect(await written()).toEqual(['雨停了。', '灯亮了。', '亮了。', '她走了。'])
+  await expect.poll(marked).toEqual([])
+  await versions().getByRole('button', { name: 'Write again' }).click()
+  await versions().getByRole('alert').waitFor()
+  expect(await marked()).toEqual([])
   await author.page.keyboard.press('Escape')
 })
 

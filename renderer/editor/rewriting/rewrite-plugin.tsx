@@ -12,7 +12,7 @@ import { isImeKeyEvent, useLayerDismissal } from '../../kit/index.ts'
 import { getLanguage, isDialogOpen, quillVane, StatusMessage, useTranslation } from '../../shell/index.ts'
 import type { ChapterEditorHandle } from '../place/editor-handle.tsx'
 import { type ProsePassage, trimPassage } from '../place/prose-selection.ts'
-import { buildContextWindow, findPassageAgain } from '../place/remembered-selection.ts'
+import { buildContextWindow, type ContextWindow, findPassageAgain } from '../place/remembered-selection.ts'
 import { useLayerBeside } from '../place/use-layer-beside.tsx'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
 import type { ValueStore } from '../workspace/value-store.ts'
@@ -53,13 +53,20 @@ export function RewritePlugin({
 
   const readProse = () => proseOf(editorRef.current?.getPlainText() ?? '')
   const passageNow = (asked: RewriteSource) => findPassageAgain(readProse(), asked.passage, asked)
-  const start = (change: Omit<RewriteSource, 'beforeContext' | 'afterContext'>, options?: object) => {
-    const prose = readProse()
-    const around = buildContextWindow(prose, change.passage.text, change.passage.place)
+  const withContext = (change: Omit<RewriteSource, keyof ContextWindow>): RewriteSource => ({
+    ...change,
+    ...buildContextWindow(readProse(), change.passage.text, change.passage.place),
+  })
+  /** To ask for once more. Where its words are gone, others that read alike must not become its passage. */
+  const sourceNow = (asked: RewriteSource): RewriteSource => {
+    const passage = passageNow(asked)
+    return passage ? withContext({ ...asked, passage }) : asked
+  }
+  const start = (wanted: RewriteSource, options?: object) => {
     withdraw()
     // The field that had the caret goes.
     editorRef.current?.focus()
-    void startRewrite({ projectId, chapterId }, { ...change, ...around }, options)
+    void startRewrite({ projectId, chapterId }, wanted, options)
   }
   const accept = () =>
     rewrite.acceptActive({
@@ -143,16 +150,10 @@ export function RewritePlugin({
                 onIterate={(instruction) => {
                   const { candidates, activeIndex } = rewrite.getState()!
                   const text = fitVersion(candidates[activeIndex]!.text, source) || source.text
-                  const passage = passageNow(source) ?? source.passage
-                  start({ passage, text, operation: 'custom', instruction })
+                  start({ ...sourceNow(source), text, operation: 'custom', instruction })
                 }}
-                onRegenerate={() => start({ ...source, passage: passageNow(source) ?? source.passage })}
-                onUseDefaultModel={() =>
-                  start(
-                    { ...source, passage: passageNow(source) ?? source.passage },
-                    { ignorePreference: true },
-                  )
-                }
+                onRegenerate={() => start(sourceNow(source))}
+                onUseDefaultModel={() => start(sourceNow(source), { ignorePreference: true })}
               />
             </section>
           ) : (
@@ -169,7 +170,7 @@ export function RewritePlugin({
                   onKeepAsAsset()
                 }}
                 onStart={(operation, instruction) =>
-                  start({ passage, text: passage.text, operation, instruction })
+                  start(withContext({ passage, text: passage.text, operation, instruction }))
                 }
               />
             </div>
