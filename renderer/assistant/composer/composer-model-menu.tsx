@@ -1,8 +1,17 @@
+import { useState } from 'react'
 import { ModelMenu, useComposerModelControls, useModelProviders, useTranslation } from '../../shell/index.ts'
 import type { useModelChoice } from './use-model-choice.ts'
 
 /** The row of a model that only this conversation still uses. */
 const EARLIER = 'earlier'
+
+interface ComposerModelMenuProps extends Pick<
+  ReturnType<typeof useModelChoice>,
+  'model' | 'isGone' | 'recommendedId' | 'choose'
+> {
+  /** The novel that the conversation is about. */
+  projectId: string | undefined
+}
 
 /** Who answers and how much it thinks first, where there is anything to choose. */
 export function ComposerModelMenu({
@@ -10,13 +19,17 @@ export function ComposerModelMenu({
   isGone,
   recommendedId,
   choose,
-}: ReturnType<typeof useModelChoice>) {
+  projectId,
+}: ComposerModelMenuProps) {
   const { t } = useTranslation()
+  const [isOpen, setOpen] = useState(false)
   const { value: providers = [], refresh } = useModelProviders()
   const modelProviders = providers.filter(({ hasApiKey, defaultModel }) => hasApiKey && defaultModel.trim())
-  const { modelMenuOptions, handleReasoningEffortSelect } = useComposerModelControls({
+  const { modelMenuOptions, handleReasoningEffortSelect, forgetModelPreference } = useComposerModelControls({
     modelProviders,
     recommendedId,
+    projectId,
+    isOpen,
     t,
   })
   const entered = modelMenuOptions.find(({ id }) => id === model?.providerId)
@@ -29,6 +42,7 @@ export function ComposerModelMenu({
           name: `${entered.name} · ${model.modelId}`,
           modelName: model.modelId,
           recommended: false,
+          remembered: false,
           reasoningChoices: [],
         },
         ...modelMenuOptions,
@@ -44,14 +58,16 @@ export function ComposerModelMenu({
       button={{ variant: 'ghost', size: 'sm', className: 'shrink' }}
       options={options}
       selectedId={isEarlier ? EARLIER : model?.providerId}
-      onOpenChange={(isOpen) => {
-        if (isOpen) void refresh()
+      onOpenChange={(opens) => {
+        setOpen(opens)
+        if (opens) void refresh()
       }}
       onSelect={choose}
       onSelectReasoning={(id, value) => {
         void handleReasoningEffortSelect(id, value)
         if (id !== model?.providerId) choose(id)
       }}
+      onForgetRemembered={(id) => void forgetModelPreference(id)}
     />
   )
 }

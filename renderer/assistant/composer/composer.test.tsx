@@ -13,6 +13,7 @@ import { beginMessage } from '../begin-message.ts'
 import { serializeComposerParts } from '../message/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
 import { unsentImagesKey } from '../unsent-storage.ts'
+import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { Composer } from './composer.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
@@ -45,6 +46,16 @@ vi.mock('../../shell/quill-vane.ts', () => ({
     onAiAssistantRunSummariesChanged: () => () => {},
     listAiAssistantRunSummaries: async () => [],
     onModelProvidersChanged: () => () => {},
+    listModelProviders: async () =>
+      ['Quick', 'Deep'].map((name) => ({
+        id: name,
+        name,
+        defaultModel: name,
+        hasApiKey: true,
+        parameters: {},
+      })),
+    listStyleProfileEntries: vi.fn(async () => [{ id: 'pick', modelPreference: { providerId: 'Deep' } }]),
+    revokeStyleProfileEntry: vi.fn(async () => ({ ok: true })),
     listWorkloadModelProfiles: async () => [],
     onAiAssistantSessionUpdated: () => () => {},
     listAiAssistantSessionGroups: async () => [],
@@ -184,4 +195,40 @@ test('an answer that cannot be stopped goes on, and its author hears of it until
     })
     expect(screen.queryByRole('alert')).toBeNull()
   }
+})
+
+test('a model picked for texts of the novel is marked, and forgotten unless that fails', async () => {
+  const { listStyleProfileEntries: list, revokeStyleProfileEntry: revoke } = vi.mocked(quillVane)
+  render(
+    <ComposerModelMenu
+      projectId="tides"
+      model={{ providerId: 'Quick', modelId: 'Quick' }}
+      isGone={false}
+      recommendedId={null}
+      choose={() => {}}
+    />,
+  )
+  const toggle = async () => fireEvent.click(await screen.findByRole('button', { name: 'Quick' }))
+  const items = () =>
+    screen
+      .getAllByRole('menuitem', { hidden: true })
+      .map(({ textContent }) => /^(Deep|Quick|Forget)/.exec(textContent)?.[0])
+  const forgetting = () => screen.findByRole('menuitem', { name: /^Forget this pick/, hidden: true })
+  await screen.findByRole('button', { name: 'Quick' })
+  expect(list).not.toHaveBeenCalled()
+
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  revoke.mockRejectedValueOnce(new Error('The disk is full'))
+  await toggle()
+  fireEvent.click(await forgetting())
+  await vi.waitFor(() => expect(list).toHaveBeenCalledTimes(2))
+  await toggle()
+  await forgetting()
+  expect(items()).toEqual(['Deep', 'Forget', 'Quick'])
+
+  list.mockResolvedValue([])
+  fireEvent.click(await forgetting())
+  expect(revoke.mock.calls).toEqual([['pick'], ['pick']])
+  await toggle()
+  expect(items()).toEqual(['Deep', 'Quick'])
 })

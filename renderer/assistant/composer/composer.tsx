@@ -58,6 +58,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const isAnswering = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
   const waitsFor = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind)
   const models = useModelChoice(sessionId)
+  const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
   const field = useRef<ComposerFieldHandle>(null)
   const [initialParts] = useState(() => openUnsent(sessionId))
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
@@ -114,7 +115,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         content: serializeComposerParts(parts),
         language: lang,
         model: await models.whenKnown(),
-        references: referencesOf(parts, scope.scopeType === 'project' ? scope.projectId : undefined, t),
+        references: referencesOf(parts, projectId, t),
         images: handover.readyImages(),
         // Without anything to draw but its text, a message needs no second form.
         composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
@@ -223,7 +224,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             <AddMenu commands={commands} onCommand={lead} onFiles={handover.add} />
             <OlderFilesButton handover={handover} />
             {controls}
-            <ComposerModelMenu {...models} />
+            <ComposerModelMenu {...models} projectId={projectId} />
             <VoiceMic language={lang} isDisabled={isAnswering} onFinal={takeDictated} />
             <TourHelpButton tourId="ai-quality" label={t('ai.assistant.qualityHelp.entry')} />
           </>

@@ -1,5 +1,5 @@
-import { Check, Image } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { Check, Image, Undo2 } from 'lucide-react'
+import { Fragment, type ReactNode } from 'react'
 import {
   DropdownMenu,
   DropdownMenuDivider,
@@ -20,6 +20,8 @@ interface ModelMenuProps extends Pick<DropdownMenuProps, 'placement' | 'alignmen
   button?: DropdownMenuProps['button']
   onSelect: (id: string) => void
   onSelectReasoning: (id: string, value: string) => void
+  /** Where picks for one novel are shown. */
+  onForgetRemembered?: (id: string) => void
 }
 
 /** Every model that can answer, and how much it is to think. */
@@ -29,6 +31,7 @@ export function ModelMenu({
   button,
   onSelect,
   onSelectReasoning,
+  onForgetRemembered,
   ...menu
 }: ModelMenuProps) {
   const { t } = useTranslation()
@@ -52,33 +55,44 @@ export function ModelMenu({
           description: <Description {...option} />,
         }
         const choose = () => onSelect(option.id)
-        if (option.reasoningChoices.length === 0)
-          return (
-            <DropdownMenuItem key={option.id} {...row} aria-current={option === selected} onClick={choose} />
-          )
         return (
-          <DropdownMenuSubMenu key={option.id} {...row} menuWidth={200}>
-            <DropdownMenuItem
-              label={option.name}
-              endContent={option === selected && <Check className="size-4" />}
-              onClick={choose}
-            />
-            <DropdownMenuDivider />
-            <DropdownMenuRadioGroup
-              label={t('settings.models.reasoningEffort')}
-              value={option.reasoningEffort ?? undefined}
-              onChange={(value) => onSelectReasoning(option.id, value)}
-            >
-              {option.reasoningChoices.map(({ value, label, isDefault }) => (
-                <DropdownMenuRadioItem
-                  key={value}
-                  value={value}
-                  label={label}
-                  endContent={isDefault && <Quiet>{t('settings.models.reasoningEffortDefault')}</Quiet>}
+          <Fragment key={option.id}>
+            {option.reasoningChoices.length === 0 ? (
+              <DropdownMenuItem {...row} aria-current={option === selected} onClick={choose} />
+            ) : (
+              <DropdownMenuSubMenu {...row} menuWidth={200}>
+                <DropdownMenuItem
+                  label={option.name}
+                  endContent={option === selected && <Check className="size-4" />}
+                  onClick={choose}
                 />
-              ))}
-            </DropdownMenuRadioGroup>
-          </DropdownMenuSubMenu>
+                <DropdownMenuDivider />
+                <DropdownMenuRadioGroup
+                  label={t('settings.models.reasoningEffort')}
+                  value={option.reasoningEffort ?? undefined}
+                  onChange={(value) => onSelectReasoning(option.id, value)}
+                >
+                  {option.reasoningChoices.map(({ value, label, isDefault }) => (
+                    <DropdownMenuRadioItem
+                      key={value}
+                      value={value}
+                      label={label}
+                      endContent={isDefault && <Quiet>{t('settings.models.reasoningEffortDefault')}</Quiet>}
+                    />
+                  ))}
+                </DropdownMenuRadioGroup>
+              </DropdownMenuSubMenu>
+            )}
+            {option.remembered && (
+              <DropdownMenuItem
+                // As wide as the logos, so that the names stand in one line.
+                icon={<Undo2 className="size-4 shrink-0 text-(--color-icon-secondary)" aria-hidden="true" />}
+                label={t('ai.assistant.model.forgetPick')}
+                description={t('ai.assistant.model.rememberedPick')}
+                onClick={() => onForgetRemembered?.(option.id)}
+              />
+            )}
+          </Fragment>
         )
       })}
     </DropdownMenu>

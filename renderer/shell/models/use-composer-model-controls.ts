@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ModelProvider } from '../../../shared/models/records.ts'
+import { useRead } from '../data/use-read.ts'
 import type { Translate } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
 import { composerReasoningOptions, type ReasoningValue } from './reasoning-options.ts'
@@ -22,23 +23,45 @@ export interface ModelMenuOption {
   reasoningChoices: ReasoningChoice[]
   reasoningEffort: string | null
   recommended: boolean
+  /** The author has picked it for a kind of text in this novel. */
+  remembered: boolean
 }
 
 interface Controls {
   modelProviders: readonly ModelProvider[]
   /** The one that the backend recommends. */
   recommendedId?: string | null
+  /** Whose remembered picks the menu shows, if any. */
+  projectId?: string | undefined
+  /** Only then are the picks read. */
+  isOpen?: boolean
   t: Translate
 }
 
-/** The rows of a menu of models, and what becomes of a choice how one of them is to think. */
-export function useComposerModelControls({ modelProviders, recommendedId, t }: Controls) {
+/** The rows of a menu of models, and what becomes of a choice how one of them is to think, or of a pick to be forgotten. */
+export function useComposerModelControls({
+  modelProviders,
+  recommendedId,
+  projectId,
+  isOpen = false,
+  t,
+}: Controls) {
   /** Shown until the list is read again, which it is after every change. */
   const [override, setOverride] = useState<{
     providers: readonly ModelProvider[]
     id: string
     value: string
   }>()
+  const {
+    value: picks = [],
+    patch,
+    refresh,
+  } = useRead(
+    `picked models:${projectId ?? ''}`,
+    () => quillVane.listStyleProfileEntries({ scope: 'project', projectId, kinds: ['model_preference'] }),
+    { shows: ['style'], projectId, isEnabled: isOpen && projectId !== undefined },
+  )
+  const picksOf = (id: string) => picks.filter(({ modelPreference }) => modelPreference?.providerId === id)
 
   const modelMenuOptions = sortModelsByName(modelProviders).map((provider): ModelMenuOption => {
     const { id, name, defaultModel, source, supportVisual, reasoningEffortWasReset } = provider
@@ -60,6 +83,7 @@ export function useComposerModelControls({ modelProviders, recommendedId, t }: C
       })),
       reasoningEffort: isOverridden ? override.value : selectedEffort,
       recommended: id === recommendedId,
+      remembered: picksOf(id).length > 0,
     }
   })
 
@@ -82,7 +106,18 @@ export function useComposerModelControls({ modelProviders, recommendedId, t }: C
     }
   }
 
-  return { modelMenuOptions, handleReasoningEffortSelect }
+  async function forgetModelPreference(id: string): Promise<void> {
+    const forgotten = picksOf(id)
+    patch((known) => known.filter((pick) => !forgotten.includes(pick)))
+    try {
+      await Promise.all(forgotten.map((pick) => quillVane.revokeStyleProfileEntry(pick.id)))
+    } catch (error) {
+      console.error('Failed to forget a picked model:', error)
+      await refresh()
+    }
+  }
+
+  return { modelMenuOptions, handleReasoningEffortSelect, forgetModelPreference }
 }
 
 export const sortModelsByName = <Model extends { id: string; name: string }>(

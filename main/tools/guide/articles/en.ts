@@ -145,7 +145,7 @@ export const en: Articles = [
           'Select words in a chapter, and a model writes them anew. Nothing changes in the chapter until you take a version.',
         steps: [
           'Select the passage. Say beneath it what to change, or begin with {editor.rewrite.polish}, {editor.rewrite.shorten}, {editor.rewrite.expand} or {editor.rewrite.rephrase}; then press Enter.',
-          'Under {editor.rewrite.moreOptions} you choose how many versions are written at once. With several models each can write one: who wrote which stays hidden until you choose.',
+          'Under {editor.rewrite.moreOptions} you choose how many versions are written at once. With several models each can write one: who wrote which stays hidden until you choose. The model that you pick so writes the next versions, until you press {ai.assistant.model.forgetPick} in the list of models below your message to the assistant.',
           'Look through the versions and choose {editor.rewrite.accept} (Ctrl+Enter, ⌘Enter on a Mac). {editor.rewrite.stop} keeps what is written so far, and {editor.rewrite.discard} leaves the passage as it is.',
         ],
         tips: 'Ctrl+Z (⌘Z) brings the old text back in one step. The model knows the novel’s writing rules and styles, and whom the passage names.',

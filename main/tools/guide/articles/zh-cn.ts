@@ -138,7 +138,7 @@ export const zhCN: Articles = [
         intro: '在章节里选中一段文字，就能让模型重新写。选定一版之前，正文不会变。',
         steps: [
           '选中要改的文字，在下面写怎么改，或从“{editor.rewrite.polish}”“{editor.rewrite.shorten}”“{editor.rewrite.expand}”“{editor.rewrite.rephrase}”开始，再按回车。',
-          '“{editor.rewrite.moreOptions}”里可以选同时写几版。有几个模型时，可以让它们各写一版；选定之前，不显示哪一版是谁写的。',
+          '“{editor.rewrite.moreOptions}”里可以选同时写几版。有几个模型时，可以让它们各写一版；选定之前，不显示哪一版是谁写的。以后的新版本由你这样选中的模型来写；不想这样，就在助手输入框下面的模型列表里点“{ai.assistant.model.forgetPick}”。',
           '逐版看过，点“{editor.rewrite.accept}”（Ctrl+回车，Mac 上是 ⌘回车）。“{editor.rewrite.stop}”会留下已经写出的部分，“{editor.rewrite.discard}”则保持原文。',
         ],
         tips: '按一次 Ctrl+Z（⌘Z）就能换回原文。模型知道这部作品的写作规则和文风，也知道这段文字提到了谁。',

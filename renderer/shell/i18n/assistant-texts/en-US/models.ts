@@ -73,6 +73,8 @@ export const models = {
     'The server doesn’t understand the request. Try the other request format.',
   'settings.models.test.refused': 'The server refused the request (status {status}).',
   'ai.assistant.modelPlaceholder': 'Choose a model',
+  'ai.assistant.model.rememberedPick': 'Your pick for new versions in this novel',
+  'ai.assistant.model.forgetPick': 'Forget this pick',
   'ai.assistant.composer.officialCloud': 'Offered by Larkspindle',
   'ai.assistant.composer.modelRecommended': 'Recommended',
   'settings.models.byokLabel': 'Your own provider',

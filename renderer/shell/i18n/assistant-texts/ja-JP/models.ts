@@ -73,6 +73,8 @@ export const models = {
     'サーバーがリクエストを理解できません。別のリクエスト形式をお試しください。',
   'settings.models.test.refused': 'サーバーがリクエストを拒否しました（ステータス：{status}）。',
   'ai.assistant.modelPlaceholder': 'モデルを選ぶ',
+  'ai.assistant.model.rememberedPick': 'この作品の新しい版を書くモデルとして選択済み',
+  'ai.assistant.model.forgetPick': 'この選択を忘れる',
   'ai.assistant.composer.officialCloud': 'Larkspindleが提供',
   'ai.assistant.composer.modelRecommended': 'おすすめ',
   'settings.models.byokLabel': '自分のプロバイダー',

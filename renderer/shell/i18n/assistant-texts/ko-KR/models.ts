@@ -70,6 +70,8 @@ export const models = {
   'settings.models.test.notUnderstood': '서버가 요청을 이해하지 못합니다. 다른 요청 형식을 써 보세요.',
   'settings.models.test.refused': '서버가 요청을 거부했습니다(상태 {status}).',
   'ai.assistant.modelPlaceholder': '모델 선택',
+  'ai.assistant.model.rememberedPick': '이 작품의 새 버전을 쓸 모델로 골랐습니다',
+  'ai.assistant.model.forgetPick': '이 선택 잊기',
   'ai.assistant.composer.officialCloud': 'Larkspindle 제공',
   'ai.assistant.composer.modelRecommended': '추천',
   'settings.models.byokLabel': '내 제공업체',

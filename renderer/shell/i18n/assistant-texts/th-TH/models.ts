@@ -62,6 +62,8 @@ export const models = {
   'settings.models.test.notUnderstood': 'เซิร์ฟเวอร์ไม่เข้าใจคำขอ โปรดลองรูปแบบคำขออื่น',
   'settings.models.test.refused': 'เซิร์ฟเวอร์ปฏิเสธคำขอ (สถานะ {status})',
   'ai.assistant.modelPlaceholder': 'เลือกโมเดล',
+  'ai.assistant.model.rememberedPick': 'คุณเลือกโมเดลนี้ให้เขียนฉบับใหม่ในนิยายเรื่องนี้',
+  'ai.assistant.model.forgetPick': 'ลืมตัวเลือกนี้',
   'ai.assistant.composer.officialCloud': 'ให้บริการโดย Larkspindle',
   'ai.assistant.composer.modelRecommended': 'แนะนำ',
   'settings.models.byokLabel': 'ผู้ให้บริการของคุณ',

@@ -71,6 +71,8 @@ export const models = {
   'settings.models.test.notUnderstood': 'Máy chủ không hiểu yêu cầu. Hãy thử định dạng yêu cầu khác.',
   'settings.models.test.refused': 'Máy chủ từ chối yêu cầu (trạng thái {status}).',
   'ai.assistant.modelPlaceholder': 'Chọn mô hình',
+  'ai.assistant.model.rememberedPick': 'Bạn đã chọn nó để viết các bản mới trong tác phẩm này',
+  'ai.assistant.model.forgetPick': 'Quên lựa chọn này',
   'ai.assistant.composer.officialCloud': 'Do Larkspindle cung cấp',
   'ai.assistant.composer.modelRecommended': 'Đề xuất',
   'settings.models.byokLabel': 'Nhà cung cấp của bạn',

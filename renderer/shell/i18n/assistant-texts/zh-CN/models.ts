@@ -60,6 +60,8 @@ export const models = {
   'settings.models.test.notUnderstood': '服务器看不懂这个请求。试试另一种请求格式。',
   'settings.models.test.refused': '服务器拒绝了请求（状态 {status}）。',
   'ai.assistant.modelPlaceholder': '选择模型',
+  'ai.assistant.model.rememberedPick': '你选了它来写这部作品的新版本',
+  'ai.assistant.model.forgetPick': '忘掉这个选择',
   'ai.assistant.composer.officialCloud': '官方云端',
   'ai.assistant.composer.modelRecommended': '推荐',
   'settings.models.byokLabel': '我的供应商',
