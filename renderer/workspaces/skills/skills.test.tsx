@@ -94,6 +94,14 @@ test('what others have written meanwhile is kept, or stands beside what its auth
   expect(store.changes[0]).not.toHaveProperty('enabled')
 })
 
+test('whoever types on after a save presses no button', async () => {
+  await edit()
+  await write('Skill content', 'First the stamp.')
+  await press('Save')
+  await screen.findByRole('button', { name: 'Edit' })
+  expect(document.activeElement).toBe(screen.getByText('Saved'))
+})
+
 test('a reference that others have added meanwhile is not replaced unseen', async () => {
   await edit()
   await write('Skill content', 'First the stamp.')

@@ -122,7 +122,7 @@ function SkillReader({ skill, edited, onEdit, onDestroy, onCopied }: SkillReader
             />
             {skill.source === 'user' && (
               <Button
-                ref={edited ? takeFocus : undefined}
+                ref={edited === 'cancelled' ? takeFocus : undefined}
                 icon={Pencil}
                 label={t('common.edit')}
                 onClick={onEdit}
@@ -150,6 +150,7 @@ function SkillReader({ skill, edited, onEdit, onDestroy, onCopied }: SkillReader
 
 const SHOWN_MS = 3000
 
+/** Takes the keyboard, since who types on after a save would press a button with the next blank. */
 function SavedNote() {
   const { t } = useTranslation()
   const [isShown, setShown] = useState(true)
@@ -158,7 +159,12 @@ function SavedNote() {
     return () => clearTimeout(timer)
   }, [])
   return (
-    <span role="status" className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+    <span
+      ref={takeFocus}
+      role="status"
+      tabIndex={-1}
+      className="text-(length:--text-supporting-size) text-(--color-text-secondary) outline-none"
+    >
       {isShown && t('settings.skills.saved')}
     </span>
   )
