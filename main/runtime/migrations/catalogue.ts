@@ -205,8 +205,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   settings.EARLIER_CHARTS_MIGRATION,
   assistant.FIRST_PLACES_MIGRATION,
   sync.SYNC_LOOKUPS_MIGRATION,
+  sync.SYNC_CHAPTERS_ONLY_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 212
+export const SCHEMA_VERSION = 213

@@ -955,7 +955,7 @@ CREATE INDEX idx_chapters_listing ON chapters(
   estimated_word_count, continuity_synced, continuity_content_hash, updated_at, pov_type, pov_asset_id,
   text_hash, version);
 
-CREATE INDEX idx_chapters_live ON chapters(id, project_id, deleted_at) WHERE deleted_at IS NULL;
+CREATE INDEX idx_chapters_live ON chapters(id, project_id, deleted_at) WHERE deleted_at IS NULL AND id > '';
 
 CREATE INDEX idx_chapters_pending_yjs_purge ON chapters(id)
   WHERE deleted_at IS NOT NULL AND yjs_purged_at IS NULL;

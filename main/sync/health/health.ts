@@ -61,7 +61,7 @@ function readFailures(connection: Connection, owner: string): SyncFailure[] {
     connection,
     `SELECT DISTINCT failure_code AS code, retry_at IS NOT NULL AS retrying FROM sync_run_state
      WHERE owner_user_id = ? AND failure_code IS NOT NULL AND (
-       channel <> 'yjs' OR scope_id IN (SELECT id FROM chapters WHERE deleted_at IS NULL)
+       channel <> 'yjs' OR scope_id IN (SELECT id FROM chapters WHERE deleted_at IS NULL AND id > '')
      )`,
   ).all(owner) as { code: string; retrying: 0 | 1 }[]
   const refused = statement(

@@ -37,10 +37,13 @@ const MAY_RUN = `NOT EXISTS (
     AND (run.retry_at > @now OR (run.retry_at IS NULL AND run.failure_code <> 'permission'))
 )`
 
-/** Those of a novel in the bin, too: it may be restored on another computer. */
+/**
+ * Those of a novel in the bin, too: it may be restored on another computer. Every id is longer than none: that is said so that
+ * SQLite takes the index that spares it the texts.
+ */
 const LIVE_CHAPTERS = `chapters
   LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
-  WHERE chapters.deleted_at IS NULL`
+  WHERE chapters.deleted_at IS NULL AND chapters.id > ''`
 
 interface Moment {
   owner: string

@@ -1,15 +1,14 @@
 // How a manuscript comes in and a novel goes out: the division that an author sees, the write, and the preview of
 // an export.
 
-import { SaxesParser } from 'saxes'
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
 import { NovelOnDisk } from '../../../main/novel/documents/novel-on-disk.ts'
 import { previewExport } from '../../../main/novel/export/export-novel.ts'
 import { formatNovelAsDocx } from '../../../main/novel/export/formats/word.ts'
 import { buildImportedChapter } from '../../../main/novel/import/chapter-body.ts'
 import { previewImport } from '../../../main/novel/import/manuscript-import.ts'
 import { importNovel } from '../../../main/novel/import/write-novel.ts'
-import { readReferenceArchive } from '../../../main/novel/manuscripts/archive.ts'
-import { MANUSCRIPT_LIMITS } from '../../../main/novel/manuscripts/limits.ts'
 import { type Connection, runInTransaction } from '../../../main/runtime/index.ts'
 import { type Line, median, timeOf } from '../figures.mjs'
 
@@ -18,13 +17,17 @@ const PARAGRAPH = '潮水退了，她沿着沙洲走回去，数到了六百四�
 const page = { id: 'page', windowId: 'window', push: () => {}, onGone: () => () => {} }
 
 // The threads are looked for beside the module that starts them.
-export const programs = ['main/novel/import/import-worker.ts', 'main/novel/export/export-worker.ts']
+export const programs = [
+  'main/novel/import/import-worker.ts',
+  'main/novel/export/export-worker.ts',
+  'scripts/bench/main-process/starts/bare-xml.ts',
+]
 
 /** Each figure is the program's time divided by that of the bare work, in turns. */
-export async function run(): Promise<Line[]> {
+export async function run(_import: string, _export: string, bareXml: string): Promise<Line[]> {
   return [
     await changePattern(),
-    await divideDocx(),
+    await divideDocx(bareXml),
     await writeNovel(1000),
     await writeNovel(5000),
     await previewLongNovel(),
@@ -51,7 +54,7 @@ async function changePattern(): Promise<Line> {
   return { name: 'import: another heading pattern for 10 million characters', ratio, target: 3 }
 }
 
-async function divideDocx(): Promise<Line> {
+async function divideDocx(bareXml: string): Promise<Line> {
   const blocks = Array.from({ length: 120 }, () => ({ type: 'paragraph', text: PARAGRAPH }) as const)
   const chapters = Array.from({ length: 1000 }, (_, at) => {
     return { id: `${at}`, title: `第${at + 1}章`, blocks, number: at + 1, authorNote: '' }
@@ -62,15 +65,14 @@ async function divideDocx(): Promise<Line> {
   const { sourceId } = await previewImport(page, { source: { format: 'docx', bytes }, language })
   const ratio = await compare(8, {
     ours: () => previewImport(page, { sourceId, language }),
-    raw: () => {
-      const parser = new SaxesParser()
-      parser.on('opentag', () => {})
-      parser.on('text', () => {})
-      const xml = readReferenceArchive(bytes, MANUSCRIPT_LIMITS).get('word/document.xml')
-      parser.write(new TextDecoder().decode(xml)).close()
+    // In a thread, too, for no window may stand still meanwhile: it learns the work anew each time.
+    raw: async () => {
+      const thread = new Worker(bareXml, { workerData: bytes })
+      await once(thread, 'message')
+      await thread.terminate()
     },
   })
-  return { name: 'import: division of a DOCX of 3 million characters', ratio, target: 2 }
+  return { name: 'import: division of a DOCX of 3 million characters', ratio, target: 1.8 }
 }
 
 const WRITTEN_TABLES = [

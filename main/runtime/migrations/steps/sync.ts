@@ -430,3 +430,11 @@ export const SYNC_LOOKUPS_MIGRATION: Migration = {
     CREATE INDEX idx_sync_run_state_failed ON sync_run_state(owner_user_id) WHERE failure_code IS NOT NULL;
   `,
 }
+
+/** Only sync asks for chapters in this way: the condition keeps SQLite from taking this index for anything else. */
+export const SYNC_CHAPTERS_ONLY_MIGRATION: Migration = {
+  version: 213,
+  name: 'sync_chapters_only',
+  sql: `DROP INDEX idx_chapters_live;
+    CREATE INDEX idx_chapters_live ON chapters(id, project_id, deleted_at) WHERE deleted_at IS NULL AND id > '';`,
+}
