@@ -39,7 +39,7 @@ export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
   ),
   'th-TH': heading([
     // ตอน 5 โมง and ตอน 10.30 น. are times of day, ตอน 5 ขวบ is an age.
-    `(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}(?!(?:[.:][0-9๐-๙]+)?\\s*(?:โมง|ทุ่ม|นาฬิกา|น\\.|ขวบ))`,
+    `(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}(?!(?:[.:][0-9๐-๙]+)?\\s*(?:โมง|ทุ่ม|นาฬิกา|น\\.(?![ก-ฮ]\\.)|ขวบ))`,
     `(?:บทนำ|บทส่งท้าย)${END}`,
   ]),
 }
@@ -55,7 +55,7 @@ const NUMBER_ONLY = /^\S+(?:\s+\S+)?\.$/
  * or with a long dash, and has other words than a number in front: "12화 끝. 다음 화에 계속됩니다."
  */
 const WHOLE_TITLE =
-  /^(?:第[^章節节卷話部巻]+[章節节卷話部巻]|[^\s第\p{Ll}]\S*\s+[\p{Lu}\p{N}][\p{L}\p{N}-]*)(?:\s*[.:：—–]|\s+-\s)(?![.—–\p{N}]|\s*\p{Ll}).*[.。．]["'”’」』)）]*$/u
+  /^(?:第[^章節节卷話部巻]+[章節节卷話部巻]|[^\s第\p{Ll}]\S*\s+[\p{Lu}\p{N}][\p{L}\p{N}-]*)(?:\s*\.?[.:：—–]|\s+-\s)(?![.—–]|(?<=\p{N}.)\p{N}|\s*\p{Ll}).*[.。．]["'”’」』)）]*$/u
 /** Titles ask and call out, too. Prose does where it runs on behind the number: without a capital, or at length. */
 const CALL_END = /[?!…？！]["'”’」』)）]*$/
 const RUNS_ON = /^(?:\S+\s+[\p{L}\p{N}]+\s+\p{Ll}|第[^章节節卷話部巻]+[章节節卷話部巻][^\s:：.·—–-].{11})/u

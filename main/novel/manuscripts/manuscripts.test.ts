@@ -17,6 +17,7 @@ test.each<[ProjectLanguage, string[], string[]]>([
       '第三章回家',
       '第一百〇八章 归航',
       '第五章：雨停了。',
+      '第六章：1998年的雨。',
       '番外 一',
       '楔子',
     ],
@@ -42,6 +43,7 @@ test.each<[ProjectLanguage, string[], string[]]>([
       'VOLUME II',
       'CHAPTER III.',
       'CHAPTER 1. Loomings.',
+      'CHAPTER IV.—THE STORM AT SEA.',
     ],
     [
       'Chapters of life',
@@ -52,6 +54,7 @@ test.each<[ProjectLanguage, string[], string[]]>([
       'part I had forgotten, as the one who had kept it from me all',
       'Chapter 3 he had read twice,',
       'chapter 3. It was dull.',
+      'Chapter 3.5 was dull.',
       'Part One — the easy part — was over.',
       'Part 2: Anna would go first,',
     ],
@@ -63,7 +66,11 @@ test.each<[ProjectLanguage, string[], string[]]>([
     ['CHƯƠNG II', 'Phần 3. Biển', 'Lời mở đầu'],
     ['Chương trình', 'Phần 3x', 'Kết quả là không ai ngủ được.', 'Kết quả thế nào?', 'Kết cục: anh ta thua.'],
   ],
-  ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง', 'ตอน 5 โมงเย็นเขากลับบ้าน', 'ตอน 10.30 น. เขาตื่นแล้ว']],
+  [
+    'th-TH',
+    ['บทที่ ๑', 'ตอน 12', 'บทที่ 3 น.ส. มาลี', 'บทส่งท้าย'],
+    ['บทเพลง', 'ตอน 5 โมงเย็นเขากลับบ้าน', 'ตอน 10.30 น. เขาตื่นแล้ว'],
+  ],
 ])('in %s a heading is told from prose', (language, headings, prose) => {
   expect(titlesIn(language, headings.join('\n').normalize('NFD'))).toEqual(
     headings.map((line) => line.normalize('NFD').trim()),

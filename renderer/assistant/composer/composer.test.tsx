@@ -54,7 +54,9 @@ vi.mock('../../shell/quill-vane.ts', () => ({
         hasApiKey: true,
         parameters: {},
       })),
-    listStyleProfileEntries: vi.fn(async () => [{ id: 'pick', modelPreference: { providerId: 'Deep' } }]),
+    listStyleProfileEntries: vi.fn(async () => [
+      { id: 'pick', modelPreference: { providerId: 'Deep', modelId: 'Deep' } },
+    ]),
     revokeStyleProfileEntry: vi.fn(async () => ({ ok: true })),
     listWorkloadModelProfiles: async () => [],
     onAiAssistantSessionUpdated: () => () => {},

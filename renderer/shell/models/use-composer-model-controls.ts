@@ -83,7 +83,7 @@ export function useComposerModelControls({
       })),
       reasoningEffort: isOverridden ? override.value : selectedEffort,
       recommended: id === recommendedId,
-      remembered: picksOf(id).length > 0,
+      remembered: picksOf(id).some(({ modelPreference }) => modelPreference?.modelId === defaultModel),
     }
   })
 
