@@ -27,7 +27,8 @@ import { moment } from './starts/page.ts'
 const CHAPTERS = 400
 const ASSETS = 6_000
 const LINE = 'The keeper lights the lamp, and rain goes on over the harbour. '
-const ROUNDS = 4
+/** The slowest twentieth of fewer keys is a matter of luck: the disk takes longer for some. */
+const ROUNDS = 10
 const KEYS = 160
 /** From one that is saved to the next: faster than anybody types. */
 const KEY_MS = 25
