@@ -155,7 +155,7 @@ test('words stay where they were written until the message field has them', asyn
   begin()
   await press('Add it')
   expect(onTaken).toHaveReturnedWith(
-    'And the harbour?\n\nCheck this chapter\n\n/create-skill Write like rain',
+    '/create-skill And the harbour?\n\nCheck this chapter\n\nWrite like rain',
   )
 })
 

@@ -69,7 +69,6 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   useFocusRequest(field)
   const handover = useHandover(sessionId, persistDraft, () => takesBookApart(readUnsent(sessionId)))
   const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
-  const prefill = useComposerPrefill(sessionId, hasContent, field)
   const isNew = useAgentRunSelector(
     sessionId,
     ({ reading, messages }) => reading === 'ready' && messages.length === 0,
@@ -77,6 +76,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const compaction = useCompactCommand(sessionId, isNew)
   const skills = useCommandSkills(scope)
   const commands = [...skills, compaction.command]
+  const prefill = useComposerPrefill(sessionId, hasContent, field, commands)
   useAiQualityAutoStart(centered && models.model !== undefined && isNew, hasContent || isAnswering)
 
   const onPartsChange = (parts: ComposerPart[]) => {

@@ -1,6 +1,11 @@
 import { type RefObject, useEffect } from 'react'
 import { useAiAssistantStore } from '../assistant-store.ts'
-import { appendPrefillParts, buildPrefillParts, replaceComposerTextWithSuggestion } from '../message/index.ts'
+import {
+  appendPrefillParts,
+  buildPrefillParts,
+  type InvocableCommand,
+  replaceComposerTextWithSuggestion,
+} from '../message/index.ts'
 import type { ComposerFieldHandle } from './field/composer-field.tsx'
 
 /** Takes what another page has prepared for this conversation, unless that would mix with the author's own words. */
@@ -8,6 +13,7 @@ export function useComposerPrefill(
   sessionId: string,
   hasContent: boolean,
   field: RefObject<ComposerFieldHandle | null>,
+  commands: readonly InvocableCommand[],
 ) {
   const prefill = useAiAssistantStore((store) => store.prefill)
   const isLeaving = useAiAssistantStore(({ paneRequest }) => paneRequest !== null)
@@ -20,7 +26,9 @@ export function useComposerPrefill(
     const { text, references, mode, onTaken } = taken
     field.current?.change((parts) => {
       if (mode === 'replace') return replaceComposerTextWithSuggestion(parts, text)
-      return hasContent ? appendPrefillParts(parts, text, references) : buildPrefillParts(text, references)
+      return hasContent
+        ? appendPrefillParts(parts, text, references, commands)
+        : buildPrefillParts(text, references)
     })
     onTaken?.()
     field.current?.focus()

@@ -1,5 +1,6 @@
 // What an author's message is made of, in the field as in the conversation.
 export * from './parts.ts'
+export * from './prefill.ts'
 export * from './queries.ts'
 export { readSegments } from './read-segments.ts'
 export { AssistantImageGallery } from './image-gallery.tsx'

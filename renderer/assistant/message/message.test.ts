@@ -100,19 +100,28 @@ test.each([
 
 test('a text is added a blank line apart, without what the message points at already', () => {
   const written = [text('In '), tag(storm)]
-  expect(told(appendPrefillParts(written, 'Why?', [chapter('c1', 'Renamed'), asset('Anna')]))).toBe(
+  expect(told(appendPrefillParts(written, 'Why?', [chapter('c1', 'Renamed'), asset('Anna')], []))).toBe(
     'In [The storm]\n\n[Anna] Why?',
   )
-  expect(told(appendPrefillParts([text(' \n')], 'Why?', []))).toBe('Why?')
+  expect(told(appendPrefillParts([text(' \n')], 'Why?', [], []))).toBe('Why?')
   const report = (label: string): AiAgentTaskReference => ({
     type: 'research_report',
     reportId: label,
     sectionId: 'body',
     label,
   })
-  expect(told(appendPrefillParts([tag(report('Emma'))], 'He waits.', [report('Persuasion')]))).toBe(
+  expect(told(appendPrefillParts([tag(report('Emma'))], 'He waits.', [report('Persuasion')], []))).toBe(
     '[Emma]\n\nPersuasion\nHe waits.',
   )
+})
+
+test.each([
+  ['/letters ', '/letters Who is she?[The storm]'],
+  ['/letters to his mother', '/letters Who is she?[The storm]\n\nto his mother'],
+])('the command of %j leads although the author has written something', (prepared, expected) => {
+  const commands = [{ name: 'plan', displayName: 'Plan', description: '' }]
+  for (const written of ['Who is she?', '/plan Who is she?'])
+    expect(told(appendPrefillParts([text(written), tag(storm)], prepared, [storm], commands))).toBe(expected)
 })
 
 test('a suggestion takes the place of the text and leaves what the message points at', () => {

@@ -80,35 +80,3 @@ export function appendDictatedText(parts: readonly ComposerPart[], spoken: strin
   const before = last?.kind === 'text' ? last.text : ''
   return joinParts(parts, [{ kind: 'text', text: betweenTexts(before, spoken) }])
 }
-
-/** What another page has prepared: its references first, but behind a command, which has to lead. */
-export function buildPrefillParts(text: string, references: readonly AiAgentTaskReference[]): ComposerPart[] {
-  const command = references.length > 0 ? (/^\s*\/[\w-]+(?=\s|$)/.exec(text)?.[0] ?? '') : ''
-  return joinParts(
-    command ? [{ kind: 'text', text: `${command.trim()} ` }] : [],
-    references.flatMap((ref): ComposerPart[] => [
-      { kind: 'tag', ref },
-      { kind: 'text', text: ' ' },
-    ]),
-    [{ kind: 'text', text: command ? text.slice(command.length).trimStart() : text }],
-  )
-}
-
-/** Behind what the author has written, a blank line apart; what is pointed at already is not named again. */
-export function appendPrefillParts(
-  parts: readonly ComposerPart[],
-  text: string,
-  references: readonly AiAgentTaskReference[],
-): ComposerPart[] {
-  const there = extractComposerReferences(parts)
-  const known = new Set(there.map(referenceIdentityKey))
-  const others = references.filter((ref) => !known.has(referenceIdentityKey(ref)))
-  // One message is about one report: of another one only the words come, under its title.
-  const hasReport = there.some(({ type }) => type === 'research_report')
-  const second = hasReport ? others.find(({ type }) => type === 'research_report') : undefined
-  const added = buildPrefillParts(
-    second ? `${second.label}\n${text}` : text,
-    others.filter((ref) => ref !== second),
-  )
-  return hasWords(parts) ? joinParts(parts, [{ kind: 'text', text: '\n\n' }], added) : added
-}
