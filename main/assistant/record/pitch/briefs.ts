@@ -214,8 +214,10 @@ export const purgePitchBriefsForProject = (connection: Connection, projectId: st
 export function viewPitchBrief(connection: Connection, sessionId: string): PitchBriefView | null {
   const brief = getBrief(connection, sessionId)
   if (!brief) return null
-  const { consumedProjectId } = brief.consume
-  const title = connection.prepare('SELECT title FROM projects WHERE id = ?').pluck().get(consumedProjectId)
+  // In the trash it can't be opened.
+  const novel = connection
+    .prepare('SELECT id, title FROM projects WHERE id = ? AND deleted_at IS NULL')
+    .get(brief.consume.consumedProjectId) as { id: string; title: string } | undefined
   return {
     sessionId,
     sections: PITCH_BRIEF_SECTION_KEYS.map((key) => {
@@ -223,8 +225,8 @@ export function viewPitchBrief(connection: Connection, sessionId: string): Pitch
       return { key, content, updatedBy }
     }),
     consumed: isPitchBriefConsumed(brief),
-    consumedProjectId,
-    consumedProjectTitle: (title as string | undefined) ?? null,
+    consumedProjectId: novel?.id ?? null,
+    consumedProjectTitle: novel?.title ?? null,
     sectionMaxChars: PITCH_BRIEF_SECTION_MAX_CHARS,
   }
 }

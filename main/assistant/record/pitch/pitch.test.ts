@@ -62,6 +62,11 @@ test('the novel that is made of a pitch keeps it, and its conversation goes on w
   expect(findMadeProjectId(db, 's')).toBe(projectId)
   deleteProject(db, projectId)
   expect(findMadeProjectId(db, 's')).toBeNull()
+  expect(viewPitchBrief(db, 's')).toMatchObject({
+    consumed: true,
+    consumedProjectId: null,
+    consumedProjectTitle: null,
+  })
 })
 
 test('no limit takes an idea from its author, and an archive outlives its conversation', () => {

@@ -27,6 +27,8 @@ export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
   const { openProject } = useProjectNavigation()
   const read = useRead(`dock-brief:${sessionId}`, () => quillVane.getPitchBrief({ sessionId }), {
     refetchOn: CHANGES,
+    // The novel that was made of it may go into the trash, and come back.
+    shows: ['novels'],
   })
   const isWriting = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
   const prefillComposer = useAiAssistantStore((store) => store.prefillComposer)
