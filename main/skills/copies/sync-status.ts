@@ -12,11 +12,11 @@ export function getUserSkillSyncStatus(connection: Connection, skillId: string):
        VALUES ('${SKILL_COPIES}', @skillId)
        UNION ALL SELECT '${REFERENCE_COPIES}', id FROM ${REFERENCE_COPIES} WHERE skill_id = @skillId
      ), unsent AS (
-       SELECT dead_at, dead_reason FROM copies JOIN sync_operations USING (entity_table, entity_id)
+       SELECT dead_at, dead_reason, failure_code FROM copies JOIN sync_operations USING (entity_table, entity_id)
      )
      SELECT
        EXISTS (SELECT 1 FROM unsent WHERE dead_reason IN ('entity-wire-limit', 'payload-limit')) AS oversized,
-       EXISTS (SELECT 1 FROM unsent WHERE dead_at IS NOT NULL) AS blocked,
+       EXISTS (SELECT 1 FROM unsent WHERE dead_at IS NOT NULL OR failure_code LIKE '%-limit') AS blocked,
        EXISTS (SELECT 1 FROM copies JOIN sync_conflicts USING (entity_table, entity_id) WHERE resolved_at IS NULL)
          AS conflict,
        EXISTS (SELECT 1 FROM unsent) AS pending`,

@@ -456,11 +456,12 @@ test('an author hears how far a skill is on its way, and of whatever stops it', 
        VALUES ('c', 'user_skill_contents', '${id}', 'content-hash', '{}', '{}', 0)`,
       'conflict',
     ],
-    [`UPDATE sync_operations SET dead_at = 1, dead_reason = 'rejected'`, 'blocked'],
+    [`UPDATE sync_operations SET failure_code = 'storage-limit'`, 'blocked'],
+    [`UPDATE sync_operations SET failure_code = NULL, dead_at = 1, dead_reason = 'rejected'`, 'blocked'],
     [`UPDATE sync_operations SET dead_reason = 'payload-limit'`, 'oversized'],
   ] as const) {
     await home.do((db) => {
-      if (change.includes('dead_at')) updateAgentSkill(db, { id, bodyMarkdown: 'First the ink.' })
+      if (change.includes('storage-limit')) updateAgentSkill(db, { id, bodyMarkdown: 'First the ink.' })
       db.exec(change)
     })
     expect(status()).toBe(expected)
