@@ -180,6 +180,13 @@ test('an update of the story record that changes nothing says so', async () => {
   screen.getByText('Nothing in the record changes.')
 })
 
+test('new references of a skill stand under their names, also when there is only one', async () => {
+  const ink = { kind: 'skill-reference', name: 'ink', fields: [{ field: 'body', after: 'Blue.' }] }
+  const things = [{ kind: 'skill', name: 'Letters', fields: [] }, ink]
+  await show(proposal('manage_skill', { change: { action: 'update', things } }))
+  for (const text of ['ink', 'Skill reference', 'Blue.']) screen.getByText(text)
+})
+
 test('a deletion is never among what is approved at once', async () => {
   const [wren, hobb, mei] = ['Wren', 'Hobb', 'Mei'].map((name) => {
     const change = {

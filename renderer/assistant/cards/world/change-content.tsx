@@ -25,7 +25,7 @@ export function ChangeContent({ change: { things: touched, notes = [] }, isWhole
         <div className={cn('flex flex-col gap-3', !isWhole && 'max-h-[min(48vh,420px)] overflow-y-auto')}>
           {things.map((thing, index) => (
             // Two chapters may have one title.
-            <Thing key={`${index}:${thing.name}`} thing={thing} isAlone={things.length === 1} />
+            <Thing key={`${index}:${thing.name}`} thing={thing} isAlone={touched.length === 1} />
           ))}
         </div>
       )}

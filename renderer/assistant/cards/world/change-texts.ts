@@ -98,6 +98,7 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
 
 export function fieldLabelKey(kind: ChangedThing['kind'] | undefined, field: ChangedFieldName): MessageKey {
   if (field === 'detail') return (kind && DETAIL_LABELS[kind]) ?? 'assets.form.relationDescriptionLabel'
+  if (kind === 'skill-reference' && field === 'body') return 'ai.assistant.document.kind.skillReference'
   if (field !== 'description') return FIELD_LABELS[field]
   if (kind === 'novel') return 'ai.assistant.document.kind.overview'
   return kind === 'skill' || kind === 'skill-reference'
