@@ -309,11 +309,19 @@ test('a novel takes on a style, changes it for another, and the assistant gets i
 })
 
 test('in its novel a skill that was taken on answers before its namesakes', () => {
-  const everywhere = createAgentSkill(db, LETTERS)
-  const { id } = createAgentSkill(db, { ...LETTERS, enabled: false })
+  const everywhere = createAgentSkill(db, { ...LETTERS, canCommand: true })
+  const { id } = createAgentSkill(db, { ...LETTERS, description: 'To his mother.', enabled: false })
   expect(resolveSkillRowIdForAgent(db, 'letters', 'writing')).toBe(everywhere.id)
   expect(resolveSkillRowIdForAgent(db, 'letters', 'writing', [id])).toBe(id)
   expect(resolveSkillRowIdForAgent(db, 'letters', 'general')).toBe(null)
+
+  const projectId = createProject(db, { title: 'Tides' }).id
+  activateSkillForProject(db, { projectId, skillId: id })
+  const told = (command?: string) => {
+    const turn = { agent: 'writing', language: 'en-US', projectId, invokedCommandSkillId: command } as const
+    return resolveTurnSkills(db, turn).advertised.map(({ description }) => description)
+  }
+  expect([told(), told(everywhere.id)]).toEqual([['To his mother.'], [LETTERS.description]])
 })
 
 describe('a skill whose listing is withdrawn while two computers have it', () => {

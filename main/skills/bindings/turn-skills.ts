@@ -33,12 +33,15 @@ export interface TurnSkills {
 export function resolveTurnSkills(connection: Connection, input: TurnSkillsInput): TurnSkills {
   const { agent, language, projectId } = input
   const rows = listSkillRows(connection).filter((row) => row.quarantined_at === null && isFor(row, agent))
-  const everywhere = skillsOfAll(rows, input)
+  const bound = boundSkills(rows, listBoundSkillRowIds(connection, projectId))
+  // By its name the assistant loads the novel's own, so it hears of that one.
+  const everywhere = skillsOfAll(rows, input).map((row) =>
+    row.id === input.invokedCommandSkillId ? row : (bound.find(({ name }) => name === row.name) ?? row),
+  )
   const names = new Set(everywhere.map(({ name }) => name))
   const lengthOf = ({ name, description, description_en }: ListedSkillRow) =>
     countCharacters(skillLine(name, localized(language, description, description_en)))
 
-  const bound = boundSkills(rows, listBoundSkillRowIds(connection, projectId))
   const costOf = (row: ListedSkillRow) => (names.has(row.name) ? 0 : lengthOf(row))
   let usedChars = [...everywhere.map(lengthOf), ...bound.map(costOf)].reduce((sum, each) => sum + each, 0)
   const truncatedBoundSkills: string[] = []
