@@ -430,6 +430,29 @@ test('the assistant lets its novel take on a style and give it up again', async 
   expect(talk.database.read((db) => listSkillBindings(db, projectId))).toEqual([])
 })
 
+test('cards call a style as it is called on the screen of their author', async () => {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  await talk.database.writeTransaction((db) =>
+    activateSkillForProject(db, { projectId, skillId: 'style-plain-realism' }),
+  )
+  const shown = async () => (await talk.proposal()).change!.things[0]!.fields.at(-1)
+  const enableSkill = 'style-lyrical-flowing'
+  await talk.call(
+    [{ name: 'read_project_metadata', args: {} }],
+    [{ name: 'manage_project_metadata', args: { enableSkill } }],
+  )
+  expect(await shown()).toMatchObject({ before: 'Plain realism', after: 'Plain realism · Lyrical' })
+  talk.answers = [{ text: ['Done.'] }]
+  await talk.decide(false)
+
+  await talk.database.writeTransaction((db) =>
+    db.prepare("UPDATE ai_assistant_sessions SET scope_type = 'global', project_id = NULL").run(),
+  )
+  const novel = { title: 'Peaks', genre: 'mystery', style: enableSkill }
+  await talk.call([{ name: 'create_project', args: novel }])
+  expect(await shown()).toMatchObject({ after: 'Lyrical' })
+})
+
 test('a novel says which of its styles have no room in a request, and the assistant is told to load them', async () => {
   skillsSubsystem.registerAgentSkillHandlers!(() => talk.database)
   for (const name of ['first', 'second']) {

@@ -69,7 +69,7 @@ export const createProjectTool = (scope: ToolScope) =>
         description: description?.trim() ?? '',
         language: language ?? nearestLanguage(scope.interfaceLanguage),
       }
-      const style = styleName ? requireStyle(connection, styleName) : undefined
+      const style = styleName ? requireStyle(connection, styleName, scope.language) : undefined
       const fields = [
         { field: 'genre', after: novel.genre } as const,
         { field: 'language', after: novel.language } as const,

@@ -86,14 +86,16 @@ export const manageProjectMetadata = (scope: ToolScope) =>
         after: String(changes[name]),
       }))
       const add = enableSkill
-        ? listVisibleSkills(connection, scope).find(({ name, bindable }) => bindable && name === enableSkill)
+        ? listVisibleSkills(connection, scope, scope.language).find(
+            ({ name, bindable }) => bindable && name === enableSkill,
+          )
         : undefined
       const remove = disableSkill
         ? listNovelSkills(connection, projectId).find(({ name }) => name === disableSkill)
         : undefined
       if ((enableSkill && !add) || (disableSkill && !remove))
         throw new DocumentError('SKILL_UNAVAILABLE', 'There is no such skill. List skills again.')
-      if (add || remove) fields.push(changedSkills(connection, projectId, { add, remove }))
+      if (add || remove) fields.push(changedSkills(connection, projectId, { add, remove }, scope.language))
       const things = [{ kind: 'novel', name: novel.title, fields } as const]
       const skills = { takesOn: add?.id, letsGo: remove?.id }
       return { projectId, basis, changes, ...skills, change: { action: 'update', things } }

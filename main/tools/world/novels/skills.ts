@@ -1,5 +1,5 @@
 import type { ChangedField } from '../../../../shared/assistant/index.ts'
-import type { SkillSummary } from '../../../../shared/skills/index.ts'
+import type { SkillLocale, SkillSummary } from '../../../../shared/skills/index.ts'
 import { DocumentError } from '../../../assistant/calls/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
@@ -12,8 +12,12 @@ import {
 
 // Which skills a novel has taken on, beside those that are on everywhere.
 
-export const listNovelSkills = (connection: Connection, projectId: string): SkillSummary[] =>
-  listBoundSkillRowIds(connection, projectId).flatMap((id) => getAgentSkillById(connection, id) ?? [])
+export const listNovelSkills = (
+  connection: Connection,
+  projectId: string,
+  locale?: SkillLocale,
+): SkillSummary[] =>
+  listBoundSkillRowIds(connection, projectId).flatMap((id) => getAgentSkillById(connection, id, locale) ?? [])
 
 const namesOf = (skills: readonly Pick<SkillSummary, 'name' | 'displayName'>[]): string =>
   skills.map(({ name, displayName }) => displayName ?? name).join(' · ') || '—'
@@ -22,8 +26,9 @@ export function changedSkills(
   connection: Connection,
   projectId: string,
   change: { add?: SkillSummary; remove?: SkillSummary },
+  locale: SkillLocale,
 ): ChangedField {
-  const before = listNovelSkills(connection, projectId)
+  const before = listNovelSkills(connection, projectId, locale)
   const kept = before.filter(({ id }) => id !== change.remove?.id && id !== change.add?.id)
   return {
     field: 'skills',
@@ -44,8 +49,12 @@ export function letGoOfSkill(connection: Connection, projectId: string, skillId:
 }
 
 /** The way of writing that a new novel begins with, by its name. */
-export function requireStyle(connection: Connection, name: string): { id: string; name: string } {
-  const styles = listBindableStylePresets(connection)
+export function requireStyle(
+  connection: Connection,
+  name: string,
+  locale: SkillLocale,
+): { id: string; name: string } {
+  const styles = listBindableStylePresets(connection, locale)
   const style = styles.find((known) => known.name === name)
   if (style) return { id: style.id, name: style.displayName ?? style.name }
   throw new DocumentError(
