@@ -65,6 +65,8 @@ export function ChapterEditor({
   const [deletedId, setDeletedId] = useState<string>()
   const [unopened, setUnopened] = useState<{ chapterId: string; error: unknown }>()
   const [attempt, setAttempt] = useState(0)
+  // Of a deleted chapter nothing is left but the text on the screen, and that goes now. Its novel would open there again.
+  useEffect(() => () => useAppStore.getState().dismissRemoteChapterClosure(), [chapterId])
   return (
     <div
       // Contained, or each key would lay out the whole window.
