@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { SkillBindingResult, SkillBindingView, SkillSummary } from '../../../../shared/skills/index.ts'
@@ -100,6 +100,35 @@ test.each([
     ]),
   )
   await waitFor(() => expect(screen.queryByRole('button', { name: answer })).toBeNull())
+})
+
+test('the question is about the style that the novel follows by now, and ends with it', async () => {
+  const plain = skill('plain', style)
+  const follow = (...followed: Partial<SkillSummary>[]) =>
+    bridge.listSkillBindings.mockResolvedValue(
+      followed.map((one) => ({ ...bound, id: `of ${one.id}`, skill: one as SkillSummary })),
+    )
+  bridge.listAgentSkills.mockResolvedValue([crisp, plain, skill('lyrical', style)])
+  follow(crisp)
+  show()
+  fireEvent.click(await findSwitch('lyrical'))
+  await screen.findByText('The novel now follows “crisp”.')
+  follow(plain)
+  act(() => news.tell('tides', 'skills'))
+  await screen.findByText('The novel now follows “plain”.')
+  fireEvent.click(screen.getByRole('button', { name: 'Change to it' }))
+  await waitFor(() =>
+    expect(bridge.bindSkillToProject.mock.calls).toEqual([
+      [{ projectId: 'tides', skillId: 'lyrical', replaceBindingIds: ['of plain'] }],
+    ]),
+  )
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+
+  fireEvent.click(await findSwitch('lyrical'))
+  await screen.findByRole('dialog')
+  follow()
+  act(() => news.tell('tides', 'skills'))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
 test('a skill for which there is no room stays off and says by how much', async () => {

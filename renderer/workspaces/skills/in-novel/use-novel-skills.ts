@@ -30,7 +30,12 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
   const groups = skills.value && bindings.value && groupNovelSkills(skills.value, bindings.value)
   const [pendingKey, setPendingKey] = useState<string>()
   const [errors, setErrors] = useState<Partial<Record<string, string>>>({})
-  const [choice, setChoice] = useState<StyleChoice>()
+  const [wanted, setWanted] = useState<NovelSkillRow>()
+  const stylesBeside = ({ key }: NovelSkillRow) =>
+    groups?.project.filter((row) => isStyle(row) && row.key !== key) ?? []
+  // Another window or the assistant may change them while the author is asked.
+  const choice: StyleChoice | undefined = wanted && { wanted, followed: stylesBeside(wanted) }
+  if (choice?.followed.length === 0) setWanted(undefined)
 
   const refusalOf = (answer: SkillBindingResult): string | undefined => {
     if (answer.ok) return undefined
@@ -50,7 +55,7 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
     if (error === undefined) await bindings.refresh()
     setErrors((others) => ({ ...others, [row.key]: error }))
     setPendingKey(undefined)
-    setChoice(undefined)
+    setWanted(undefined)
   }
   const takeOn = (row: NovelSkillRow, replaced: readonly NovelSkillRow[] = []) =>
     change(
@@ -81,12 +86,11 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
     errors,
     choice,
     takeOn,
-    leaveChoice: () => setChoice(undefined),
+    leaveChoice: () => setWanted(undefined),
     /** A novel that follows a style already may be meant to change it. */
     toggle(row: NovelSkillRow) {
       if (row.binding) return void letGo(row)
-      const followed = isStyle(row) ? groups!.project.filter(isStyle) : []
-      if (followed.length > 0) setChoice({ wanted: row, followed })
+      if (isStyle(row) && stylesBeside(row).length > 0) setWanted(row)
       else void takeOn(row)
     },
   }
