@@ -53,6 +53,8 @@ test.each([
   ['mei@example', true, undefined],
   ['@the storm', true, undefined],
   ['  /pl', true, '/', 'pl', 2],
+  ['/拆书', true, '/', '拆书', 0],
+  ['/etc/hosts', true, undefined],
   ['/pl', false, undefined],
   ['and /pl', true, undefined],
 ] as const)(
