@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { SkillSummary } from '../../../shared/skills/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import { novelOfSession } from '../../assistant/record/index.ts'
 import { getAgentSkillById, listBoundSkillRowIds } from '../../skills/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { skillRevision } from './revision.ts'
@@ -21,7 +22,7 @@ export const listSkills = (scope: ToolScope) =>
     observes: 'skill',
     run({ query, category, enabled, scope: wanted, offset, limit }) {
       return scope.database.read((connection) => {
-        const bound = new Set(listBoundSkillRowIds(connection, scope.projectId))
+        const bound = new Set(listBoundSkillRowIds(connection, novelOfSession(connection, scope)))
         const find = skillFinder(connection, scope)
         const isReadable = ({ id, name, canAutoTrigger }: SkillSummary) => {
           const named = find(name)
