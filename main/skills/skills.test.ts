@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { MarketplaceSkillDetail, SkillDraft } from '../../shared/skills/index.ts'
-import { createProject } from '../novel/index.ts'
+import { createProject, deleteProject } from '../novel/index.ts'
 import { type Connection, createEmptyAccountDatabase } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
 import { bindVaultOwner, type EntityPayload, snapshotEntityPayload } from '../sync/outbox/index.ts'
 import {
   activateSkillForProject,
+  countProjectsBoundToSkill,
   createAgentSkill,
   deactivateSkillForProject,
   deleteAgentSkill,
@@ -306,6 +307,14 @@ test('a novel takes on a style, changes it for another, and the assistant gets i
   expect(bind('style-plain-realism')).toEqual(first)
   expect(listSkillBindings(db, projectId).at(-1)?.id).toBe(bindingId)
   expect(deactivateSkillForProject(db, { projectId, skillId: 'style-plain-realism' })).toEqual(first)
+})
+
+test('a novel in the recycle bin is none that a skill is used in', () => {
+  const { id: skillId } = createAgentSkill(db, LETTERS)
+  const [tides, peaks] = ['Tides', 'Peaks'].map((title) => createProject(db, { title }).id)
+  for (const projectId of [tides!, peaks!]) activateSkillForProject(db, { projectId, skillId })
+  deleteProject(db, tides!)
+  expect(countProjectsBoundToSkill(db, skillId)).toBe(1)
 })
 
 test('in its novel a skill that was taken on answers before its namesakes', () => {

@@ -63,37 +63,25 @@ export const listBindableStylePresets = (connection: Connection, locale?: SkillL
     })
     .sort((one, other) => (one.name < other.name ? -1 : Number(one.name > other.name)))
 
-/** The titles of the novels that follow a skill. */
-export function listNovelsWithSkill(connection: Connection, skillId: string): string[] {
+/** The novels that follow a skill, without those in the recycle bin. */
+function novelsWithSkill(connection: Connection, skillId: string): { id: string; title: string }[] {
   const row = findSkillRow(connection, skillId)
   const ref = row && deriveSkillRef(row)
   if (!ref) return []
   return statement(
     connection,
-    `SELECT title FROM projects WHERE deleted_at IS NULL AND id IN (
+    `SELECT id, title FROM projects WHERE deleted_at IS NULL AND id IN (
        SELECT project_id FROM project_skill_bindings
        WHERE skill_ref_kind = ? AND skill_ref = ? AND deleted_at IS NULL)
      ORDER BY title, id`,
-  )
-    .pluck()
-    .all(ref.kind, ref.ref) as string[]
+  ).all(ref.kind, ref.ref) as { id: string; title: string }[]
 }
 
-function projectsBoundToSkill(connection: Connection, skillId: string): string[] {
-  const row = findSkillRow(connection, skillId)
-  const ref = row && deriveSkillRef(row)
-  if (!ref) return []
-  return statement(
-    connection,
-    `SELECT DISTINCT project_id FROM project_skill_bindings
-     WHERE skill_ref_kind = ? AND skill_ref = ? AND deleted_at IS NULL`,
-  )
-    .pluck()
-    .all(ref.kind, ref.ref) as string[]
-}
+export const listNovelsWithSkill = (connection: Connection, skillId: string): string[] =>
+  novelsWithSkill(connection, skillId).map(({ title }) => title)
 
 export const countProjectsBoundToSkill = (connection: Connection, skillId: string): number =>
-  projectsBoundToSkill(connection, skillId).length
+  novelsWithSkill(connection, skillId).length
 
 /** The first list of skills in which a longer description has no room: everywhere, or in a novel that follows the skill. */
 export function evaluateNewDescription(
@@ -105,7 +93,7 @@ export function evaluateNewDescription(
   if (!canAutoTrigger || candidateChars <= candidateLineChars(name, description)) return undefined
   const lists = [
     ...(enabled ? targetAgents.map((agent) => ({ agent })) : []),
-    ...projectsBoundToSkill(connection, id).map((projectId) => ({
+    ...novelsWithSkill(connection, id).map(({ id: projectId }) => ({
       agent: 'writing' as const,
       additionalResidentSkillIds: listBoundSkillRowIds(connection, projectId),
     })),

@@ -6,7 +6,7 @@ export function useBoundProjectCount({ id, bindable }: SkillSummary): number | u
   const { value } = useRead(
     `novels of a skill:${id}`,
     () => quillVane.countProjectsBoundToSkill({ skillId: id }),
-    { shows: ['skills'], isEnabled: bindable },
+    { shows: ['skills', 'novels'], isEnabled: bindable },
   )
   return bindable ? value?.count : undefined
 }
