@@ -30,7 +30,9 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
       const { id } = struct
       const isHomeless = isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC
       if (!isHomeless || !(struct instanceof Y.Item)) continue
-      if (struct.content instanceof Y.ContentString) typed.push((typed.pop() ?? '') + struct.content.str)
+      // Whoever made the update may have thought better of some of it.
+      if (struct.content instanceof Y.ContentString)
+        typed.push((typed.pop() ?? '') + textLeft(id, struct.content, ds))
       else if (beginsLine(struct)) typed.push('')
     }
   }
@@ -106,12 +108,8 @@ function unseenText(block: Y.XmlText, deletions: Deletions, counts = (_id: Y.ID)
   for (let item = block._start; item !== null; item = item.right) {
     if (item.deleted) continue
     const { content, id } = item
-    if (content instanceof Y.ContentString) {
-      for (let at = 0; at < content.str.length; at++) {
-        const character = Y.createID(id.client, id.clock + at)
-        if (!Y.isDeleted(deletions, character) && counts(character)) text += content.str[at]
-      }
-    } else if (content instanceof Y.ContentType) {
+    if (content instanceof Y.ContentString) text += textLeft(id, content, deletions, counts)
+    else if (content instanceof Y.ContentType) {
       const { type } = content
       if (type instanceof Y.Map && type.get('__type') === 'linebreak') text += '\n'
       if (type instanceof Y.XmlText && !Y.isDeleted(deletions, id))
@@ -119,6 +117,21 @@ function unseenText(block: Y.XmlText, deletions: Deletions, counts = (_id: Y.ID)
     }
   }
   return text.split('\n').filter(Boolean).join('\n')
+}
+
+/** The characters of a text that the deletions leave. */
+function textLeft(
+  { client, clock }: Y.ID,
+  { str }: Y.ContentString,
+  deletions: Deletions,
+  counts = (_id: Y.ID) => true,
+): string {
+  let text = ''
+  for (let at = 0; at < str.length; at++) {
+    const character = Y.createID(client, clock + at)
+    if (!Y.isDeleted(deletions, character) && counts(character)) text += str[at]
+  }
+  return text
 }
 
 const isKnown = (store: Store, { client, clock }: Y.ID) => clock < Y.getState(store, client)

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { mergeUpdates } from 'yjs'
 import { deleteChaptersInTransaction } from '../../chapters/index.ts'
 import { emptyChapterYjsState } from '../body/states.ts'
 import { NovelOnDisk, Replica } from '../novel-on-disk.ts'
@@ -174,6 +175,14 @@ describe('the spool', () => {
     const written = await stage(editor.type(', and more'))
     await novel.spool.commitStagedUpdate(await stage(editor.remove(1)))
     await novel.spool.commitStagedUpdate(written)
+    expect(await textNow()).toBe(editor.text)
+  })
+
+  test('brings no words back that were typed and deleted while the disk was busy', async () => {
+    await stage(mergeUpdates([editor.type(', and more'), editor.remove(1)]))
+    await stage(editor.write('The end'))
+    novel.restart()
+    await novel.spool.replayPendingUpdates()
     expect(await textNow()).toBe(editor.text)
   })
 
