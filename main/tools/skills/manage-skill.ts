@@ -37,7 +37,7 @@ import { hasSeenReference, noteWrittenReferences } from './skill-documents.ts'
 import { isOwnSkill, skillAgentOf } from './visible-skills.ts'
 
 const reference = z.strictObject({
-  name: z.string().min(1).max(SKILL_NAME_MAX_CHARS),
+  name: z.string().trim().min(1).max(SKILL_NAME_MAX_CHARS),
   description: z.string().min(1).max(800),
   content: z.string().min(1).max(50_000),
 })

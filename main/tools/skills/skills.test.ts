@@ -176,12 +176,12 @@ test('a reference that its author has changed is not replaced before the assista
   await talk.database.writeTransaction((db) =>
     updateAgentSkill(db, { id, references: [{ ...words!, bodyMarkdown: 'Always the truth.' }] }),
   )
-  const set = (content: string) =>
+  const set = (content: string, name = 'words') =>
     manage({
       action: 'set_references',
       ref,
       references: [
-        { name: 'words', description: 'What they say.', content },
+        { name, description: 'What they say.', content },
         { name: 'seals', description: 'How they look.', content: 'Red.' },
       ],
     })
@@ -190,7 +190,10 @@ test('a reference that its author has changed is not replaced before the assista
     code: 'CONFLICT',
     items: [{ references: [{ name: 'words' }] }],
   })
-  expect((await talk.call([old]))[0]).toMatchObject({ code: 'READ_REQUIRED' })
+  expect(await talk.call([old], [set('Never the truth.', 'words ')])).toMatchObject([
+    { code: 'READ_REQUIRED' },
+    { code: 'READ_REQUIRED' },
+  ])
   await talk.call([read('letters/words')], [old])
   expect(await talk.status()).toBe('waiting_user')
   // What it has written itself it need not read.
