@@ -427,6 +427,26 @@ test('a skill is on both computers, and of two references that were changed apar
   expect(skill(desk)).toBeNull()
 })
 
+test('a skill from a version that sent none reaches the other computer all the same', async () => {
+  const { id } = await desk.do((db) => {
+    const made = createAgentSkill(db, {
+      name: 'harbour',
+      description: 'Scenes at the harbour.',
+      bodyMarkdown: 'Name the wind first.',
+      targetAgents: ['writing'],
+      references: [{ name: 'winds', description: 'All winds.', bodyMarkdown: 'The north wind smells of tar.' }],
+    })
+    for (const table of ['user_skill_contents', 'user_skill_reference_contents', 'sync_operations'])
+      db.prepare(`DELETE FROM ${table}`).run()
+    return made
+  })
+  await sync(desk, train)
+  expect(train.db.read((db) => getAgentSkillById(db, id))).toMatchObject({
+    bodyMarkdown: 'Name the wind first.',
+    references: [{ bodyMarkdown: 'The north wind smells of tar.' }],
+  })
+})
+
 test('an author hears how far a skill is on its way, and of whatever stops it', async () => {
   const home = SyncedComputer.withSyncOn(cloud)
   const { id } = await home.do((db) =>

@@ -144,7 +144,14 @@ test('a novel has all that its author was shown, in its own language', () => {
   expect(relations).toHaveLength(2)
   expect(relations).toContainEqual({ type: 'learns from', description: null })
   expect(relations).toContainEqual({ type: LONG.slice(0, 100), description: LONG })
-  expect(listSkillBindings(db, projectId)).toHaveLength(1)
+  // Whoever writes another novel hears nothing of its way of writing.
+  const [binding, ...others] = listSkillBindings(db, projectId)
+  expect(others).toEqual([])
+  expect(listAgentSkills(db).find(({ id }) => id === binding?.resolvedSkillId)).toMatchObject({
+    category: 'style',
+    enabled: false,
+    containsUserProse: true,
+  })
 })
 
 test('sent twice it is one novel, and a deleted one is not made again unasked', () => {
