@@ -10,6 +10,7 @@ import {
   listSkillBindings,
 } from './bindings/bindings.ts'
 import { resolveTurnSkills } from './bindings/turn-skills.ts'
+import { findNameOfCopy } from './copies/record-copy.ts'
 import { getUserSkillSyncStatus } from './copies/sync-status.ts'
 import { skillPorts } from './ports.ts'
 import { restoreBuiltInAgentSkill } from './shipped/seed-skills.ts'
@@ -109,6 +110,7 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
           ...binding,
           contentSyncStatus: getUserSkillSyncStatus(connection, binding.skillRef),
           skill,
+          missingName: skill ? undefined : findNameOfCopy(connection, binding.skillRef),
           truncated: isAmong(truncatedBoundSkills),
           isTooLong: isAmong(leftOut),
         }

@@ -77,6 +77,8 @@ export interface SkillBindingView {
   createdAt: number
   contentSyncStatus?: SkillSyncStatus
   skill: SkillSummary | null
+  /** What its author called a skill that is deleted, or has not arrived yet. */
+  missingName?: string
   /** What all skills say of themselves is too long, and this one is left out. */
   truncated: boolean
   /** A style whose text no request has room for: the assistant has to read it first. */

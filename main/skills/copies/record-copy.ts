@@ -114,6 +114,12 @@ export const isCopyDeleted = (connection: Connection, skillId: string): boolean 
     skillId,
   ) !== undefined
 
+/** What an author's skill is called, or was before it was deleted. */
+export const findNameOfCopy = (connection: Connection, skillId: string): string | undefined =>
+  statement(connection, `SELECT coalesce(display_name, name) FROM ${SKILL_COPIES} WHERE id = ?`)
+    .pluck()
+    .get(skillId) as string | undefined
+
 export function readManifest(skill: EntityPayload): ManifestEntry[] {
   const entries: unknown = JSON.parse(String(skill.reference_manifest_json))
   const isWhole = (entry: Partial<ManifestEntry> | null) =>

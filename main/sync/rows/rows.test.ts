@@ -434,7 +434,9 @@ test('a skill from a version that sent none reaches the other computer all the s
       description: 'Scenes at the harbour.',
       bodyMarkdown: 'Name the wind first.',
       targetAgents: ['writing'],
-      references: [{ name: 'winds', description: 'All winds.', bodyMarkdown: 'The north wind smells of tar.' }],
+      references: [
+        { name: 'winds', description: 'All winds.', bodyMarkdown: 'The north wind smells of tar.' },
+      ],
     })
     for (const table of ['user_skill_contents', 'user_skill_reference_contents', 'sync_operations'])
       db.prepare(`DELETE FROM ${table}`).run()

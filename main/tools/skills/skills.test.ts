@@ -5,6 +5,7 @@ import { createProject } from '../../novel/index.ts'
 import {
   activateSkillForProject,
   createAgentSkill,
+  deleteAgentSkill,
   getAgentSkillById,
   listAgentSkills,
   listSkillBindings,
@@ -454,6 +455,17 @@ test('cards call a style as it is called on the screen of their author', async (
   const novel = { title: 'Peaks', genre: 'mystery', style: enableSkill }
   await talk.call([{ name: 'create_project', args: novel }])
   expect(await shown()).toMatchObject({ after: 'Lyrical' })
+})
+
+test('a novel calls a skill that was deleted by the name that its author knows', async () => {
+  skillsSubsystem.registerAgentSkillHandlers!(() => talk.database)
+  const { id } = await write({ displayName: 'Letters home' })
+  await talk.database.writeTransaction((db) => {
+    activateSkillForProject(db, { projectId, skillId: id })
+    deleteAgentSkill(db, id)
+  })
+  const bindings = await talk.ask('agentSkillListBindings', { projectId })
+  expect(bindings).toMatchObject([{ skill: null, missingName: 'Letters home' }])
 })
 
 test('a novel says which of its styles have no room in a request, and the assistant is told to load them', async () => {

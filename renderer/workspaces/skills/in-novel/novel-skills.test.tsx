@@ -63,7 +63,7 @@ test('skills stand by how they come to the assistant of the novel', async () => 
   ])
   bridge.listSkillBindings.mockResolvedValue([
     bound,
-    { id: 'lost', skillRef: 'from-afar', skill: null },
+    { id: 'lost', skillRef: 'a41c', skill: null, missingName: 'from-afar' },
     { id: 'taken down', skillRef: '7', skill: null },
   ])
   show()

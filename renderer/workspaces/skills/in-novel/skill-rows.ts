@@ -43,7 +43,7 @@ export function groupNovelSkills(
     if (binding.skill) continue
     // No novel can use what the marketplace has taken down, but its author knows it by its name.
     const skill = skills.find((one) => one.quarantined && String(one.marketplaceId) === binding.skillRef)
-    const label = skill?.displayName || skill?.name || binding.skillRef
+    const label = skill?.displayName || skill?.name || binding.missingName || binding.skillRef
     groups.project.push({ key: binding.id, skill: skill ?? null, binding, label })
   }
   return { ...groups, project: stylesFirst(groups.project), available: stylesFirst(groups.available) }
