@@ -138,6 +138,21 @@ test('a reference that lacks something is marked, and an empty one is none', asy
   ])
 })
 
+test('a new reference in which nothing is left is no change', async () => {
+  await edit()
+  await press('Add a reference')
+  await write('Name', 'paper')
+  await press('Add a reference')
+  expect(screen.getAllByRole('button', { name: /^(ink|paper|Untitled)/ })).toHaveLength(3)
+  await write('When to read it', 'Thin.')
+  await write('When to read it', '')
+  await press(/^paper/)
+  await press('Remove this reference')
+  expect(hasSkillDraft('letters')).toBe(false)
+  await press('Cancel')
+  await screen.findByRole('button', { name: 'Edit' })
+})
+
 test('what was written in a skill that is gone becomes a new one, on another day, too', async () => {
   selectAccountStorage('mei')
   store.skill = { ...letters, category: 'style', containsUserProse: true }

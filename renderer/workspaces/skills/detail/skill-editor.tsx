@@ -49,8 +49,10 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
     setShownUnseen(unseenKey)
     if (unseenIds.size > 0 && !unseenIds.has(openId)) setOpenId([...unseenIds][0]!)
   }
+  // A new one is there as soon as its author stands in it.
+  const parts = { ...fields, ...emptyDocument(openId), ...fields }
   // One that was emptied is gone, unless its author stands in it or others have written there.
-  const documents = projectSkillDocuments(fields).filter(
+  const documents = projectSkillDocuments(parts).filter(
     (document) =>
       document.id === MAIN ||
       document.id === openId ||
@@ -64,8 +66,7 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
     onEnd()
   })
   const add = () => {
-    const id = nextDocumentId(fields)
-    form.change(emptyDocument(id))
+    const id = nextDocumentId(parts)
     setOpenId(id)
     setFocus({ id, on: 'name' })
   }

@@ -18,6 +18,7 @@ import {
   MAIN,
   type SkillFields,
   textsOf,
+  withoutEmptyDrafts,
   withWrittenReferences,
 } from '../texts/skill-fields.ts'
 
@@ -68,7 +69,7 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
   const form = {
     ...kept,
     // Other texts make another skill.
-    change: (part: SkillFields) => kept.change({ ...part, [SENT_ID]: undefined }),
+    change: (part: SkillFields) => kept.change({ ...withoutEmptyDrafts(part), [SENT_ID]: undefined }),
   }
   const hasChanges = Object.keys(form.changes).length > 0
   const keptOpened = useMemo(() => ownUnsaved(openedKey(id)), [id])

@@ -58,11 +58,20 @@ export function textsOf(fields: SkillFields) {
 export const emptyDocument = (id: string): SkillFields =>
   partsOf(id, { name: '', description: '', bodyMarkdown: '' })
 
-/** The parts of a reference that the author is about to write. No two of one form have the same id. */
+/** The id of a reference that the author is about to write. No two of one form have the same. */
 export function nextDocumentId(fields: SkillFields): string {
   const numbers = Object.keys(fields).map((field) => Number(/^draft:(\d+)\./.exec(field)?.[1] ?? -1))
   return `draft:${Math.max(-1, ...numbers) + 1}`
 }
+
+/** Of a reference that is yet to be saved, an empty part is none: nothing was written there. */
+export const withoutEmptyDrafts = (part: SkillFields): Partial<SkillFields> =>
+  Object.fromEntries(
+    Object.entries(part).map(([field, text]) => [
+      field,
+      text === '' && field.startsWith('draft:') ? undefined : text,
+    ]),
+  )
 
 /**
  * What is stored by now, for a form that has begun with `known`: a reference that others have taken away is empty, unless the
