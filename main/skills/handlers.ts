@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { SKILL_AGENTS, type SkillRequests } from '../../shared/skills/index.ts'
+import { SKILL_AGENTS, type SkillDetail, type SkillRequests } from '../../shared/skills/index.ts'
 import { answer } from '../ipc/index.ts'
-import type { DatabaseAccessor } from '../runtime/index.ts'
+import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
 import {
   activateSkillForProject,
   countProjectsBoundToSkill,
@@ -69,7 +69,7 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
   answer('agentSkillGet', z.object({ id, locale }), (input) =>
     getDatabase().read((connection) => {
       const skill = getAgentSkillById(connection, input.id, input.locale)
-      return skill && { ...skill, contentSyncStatus: getUserSkillSyncStatus(connection, skill.id) }
+      return skill && withSyncStatus(connection, skill)
     }),
   )
   answer('agentSkillListInvocableCommands', commandsInput, (input) =>
@@ -85,7 +85,9 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
     ),
   )
   answer('agentSkillUpdate', updateInput, (change) =>
-    getDatabase().writeTransaction((connection) => updateAgentSkill(connection, change)),
+    getDatabase().writeTransaction((connection) =>
+      withSyncStatus(connection, updateAgentSkill(connection, change)),
+    ),
   )
   answer('agentSkillDelete', z.object({ id }), (input) =>
     getDatabase().writeTransaction((connection) => deleteAgentSkill(connection, input.id)),
@@ -131,3 +133,8 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
     (input) => getDatabase().writeTransaction((connection) => deactivateSkillForProject(connection, input)),
   )
 }
+
+const withSyncStatus = (connection: Connection, skill: SkillDetail): SkillDetail => ({
+  ...skill,
+  contentSyncStatus: getUserSkillSyncStatus(connection, skill.id),
+})

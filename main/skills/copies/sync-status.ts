@@ -24,12 +24,19 @@ export function getUserSkillSyncStatus(connection: Connection, skillId: string):
   if (found.oversized) return 'oversized'
   if (found.blocked) return 'blocked'
   if (found.conflict) return 'conflict'
+  return readArrival(connection, skillId) ?? (found.pending ? 'pending' : undefined)
+}
+
+/** Of what another computer has written only a part is here, whatever else may be said of the skill. */
+export const isUserSkillArriving = (connection: Connection, skillId: string): boolean =>
+  isSyncOn(connection) && readArrival(connection, skillId) === 'waiting'
+
+function readArrival(connection: Connection, skillId: string): 'waiting' | 'blocked' | undefined {
   const copy = findLiveCopy(connection, SKILL_COPIES, skillId)
   try {
-    if (copy && !hasCompleteUserSkillManifest(connection, copy)) return 'waiting'
+    return copy && !hasCompleteUserSkillManifest(connection, copy) ? 'waiting' : undefined
   } catch {
     // It came in a form that this version can't read.
     return 'blocked'
   }
-  return found.pending ? 'pending' : undefined
 }

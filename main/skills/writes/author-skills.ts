@@ -19,7 +19,7 @@ import { tombstoneEntity } from '../../sync/outbox/index.ts'
 import { clearResolvedSkillCache } from '../bindings/bindings.ts'
 import { assertSkillL1BudgetForAuthorUi, candidateLineChars } from '../bindings/budget.ts'
 import { recordUserSkillContent, REFERENCE_COPIES, tombstoneUserSkillContent } from '../copies/record-copy.ts'
-import { getUserSkillSyncStatus } from '../copies/sync-status.ts'
+import { isUserSkillArriving } from '../copies/sync-status.ts'
 import {
   assertNameSlotNotLockedByProtected,
   assertSkillCapacity,
@@ -117,8 +117,8 @@ export function updateAgentSkill(
       targetAgents !== undefined ||
       change.displayName !== undefined ||
       change.containsUserProse !== undefined
-    // Of what another computer wrote only a part is here, and nobody has seen it: this would go over it.
-    const isArriving = travels && getUserSkillSyncStatus(connection, id) === 'waiting'
+    // Nobody has seen what is on its way: this would go over it.
+    const isArriving = travels && isUserSkillArriving(connection, id)
     if (isArriving || (change.textHash !== undefined && change.textHash !== stored.textHash))
       throw refuse('CONFLICT', '这个技能在别处改过了。', 'text_changed', { skill: stored })
 

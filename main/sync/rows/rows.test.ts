@@ -489,3 +489,23 @@ test('an author hears how far a skill is on its way, and of whatever stops it', 
     expect(status()).toBe(expected)
   }
 })
+
+test('what has come of a skill only in part is not written over, even while the cloud takes nothing', async () => {
+  const home = SyncedComputer.withSyncOn(cloud)
+  const { id } = await home.do((db) =>
+    createAgentSkill(db, {
+      name: 'seals',
+      description: 'How seals look.',
+      bodyMarkdown: 'Red.',
+      targetAgents: ['writing'],
+      references: [{ name: 'wax', description: 'More.', bodyMarkdown: 'Hot.' }],
+    }),
+  )
+  await home.do((db) =>
+    db.exec(
+      `UPDATE sync_operations SET failure_code = 'storage-limit'; DELETE FROM user_skill_reference_contents`,
+    ),
+  )
+  const write = () => home.do((db) => updateAgentSkill(db, { id, bodyMarkdown: 'Green.' }))
+  await expect(write()).rejects.toMatchObject({ cause: { code: 'CONFLICT' } })
+})
