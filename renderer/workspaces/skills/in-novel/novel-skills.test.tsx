@@ -10,6 +10,7 @@ const news = await vi.hoisted(async () =>
 )
 const bridge = vi.hoisted(() => ({
   listAgentSkills: vi.fn(async (): Promise<Partial<SkillSummary>[]> => []),
+  getAgentSkill: async ({ id }: { id: string }) => ({ bodyMarkdown: `The text of ${id}.`, references: [] }),
   listSkillBindings: vi.fn(async (): Promise<Partial<SkillBindingView>[]> => []),
   bindSkillToProject: vi.fn(async (_wanted: object): Promise<SkillBindingResult> => ({
     ok: true,
@@ -146,4 +147,18 @@ test('a skill for which there is no room stays off and says by how much', async 
   const alert = await screen.findByRole('alert')
   for (const figure of Object.values(figures)) expect(alert.textContent).toContain(String(figure))
   expect((await findSwitch('letters')).checked).toBe(false)
+})
+
+test('one skill shows its text at a time, and one that is on its way from the cloud says so', async () => {
+  bridge.listAgentSkills.mockResolvedValue([skill('letters'), skill('seals')])
+  const arriving = { id: 'far', skillRef: 'from-afar', skill: null, contentSyncStatus: 'waiting' } as const
+  bridge.listSkillBindings.mockResolvedValue([arriving])
+  show()
+  for (const name of ['letters', 'seals']) {
+    fireEvent.click(await screen.findByRole('button', { name }))
+    await screen.findByText(`The text of ${name}.`)
+  }
+  expect(screen.queryByText('The text of letters.')).toBeNull()
+  screen.getAllByText('Still on its way from the cloud.')
+  expect(screen.queryByText('Not on this computer')).toBeNull()
 })

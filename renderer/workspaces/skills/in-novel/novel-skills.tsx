@@ -1,4 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
+import { useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading } from '../../../kit/index.ts'
 import { Delayed, ErrorState, LoadingState, type MessageKey, useTranslation } from '../../../shell/index.ts'
@@ -20,6 +21,8 @@ export function NovelSkills({ project }: { project: ProjectRecord }) {
   const navigate = useNavigate()
   const novel = useNovelSkills(project)
   const { groups, choice } = novel
+  /** Of the one row that shows its text. */
+  const [openKey, setOpenKey] = useState<string>()
   return (
     <section aria-labelledby="novel-skills" className="flex flex-col gap-8">
       <header className="flex items-start justify-between gap-6">
@@ -52,6 +55,8 @@ export function NovelSkills({ project }: { project: ProjectRecord }) {
                   row={row}
                   group={group}
                   projectId={project.id}
+                  isOpen={row.key === openKey}
+                  onOpenChange={(isOpen) => setOpenKey(isOpen ? row.key : undefined)}
                   isBusy={novel.pendingKey !== undefined}
                   error={novel.errors[row.key]}
                   onToggle={() => novel.toggle(row)}

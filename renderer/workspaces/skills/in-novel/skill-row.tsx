@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId, useLayoutEffect, useRef } from 'react'
 import type { SkillSummary } from '../../../../shared/skills/index.ts'
 import { beginMessage } from '../../../assistant/index.ts'
 import { Badge, Button, Icon, Switch } from '../../../kit/index.ts'
@@ -21,6 +21,8 @@ interface SkillRowProps {
   row: NovelSkillRow
   group: keyof NovelSkillGroups
   projectId: string
+  isOpen: boolean
+  onOpenChange: (isOpen: boolean) => void
   /** Some skill of the novel is being switched. */
   isBusy: boolean
   error: string | undefined
@@ -29,15 +31,35 @@ interface SkillRowProps {
 
 const NOTE = 'text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)'
 
-export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: SkillRowProps) {
+export function SkillRow({
+  row,
+  group,
+  projectId,
+  isOpen,
+  onOpenChange,
+  isBusy,
+  error,
+  onToggle,
+}: SkillRowProps) {
   const { t } = useTranslation()
   const { skill, binding, label } = row
-  const [isOpen, setOpen] = useState(false)
   const id = useId()
+  const start = useRef<HTMLDivElement>(null)
+  // A long row above may just have closed, and taken the beginning of this one out of sight.
+  useLayoutEffect(() => {
+    if (isOpen) start.current?.scrollIntoView({ block: 'nearest' })
+  }, [isOpen])
   const isEverywhere = group === 'global'
   return (
     <li className="border-t border-(--color-border) py-2">
-      <div className="flex min-h-10 items-center gap-3">
+      {/* The head stays in sight, so it doesn't tell where the row begins. */}
+      <div ref={start} />
+      <div
+        className={cn(
+          'flex min-h-10 items-center gap-3',
+          isOpen && 'sticky top-0 z-1 border-b border-(--color-border) bg-(--color-background-surface) pb-2',
+        )}
+      >
         <div className="min-w-0 grow">
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
             <button
@@ -45,7 +67,7 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
               aria-expanded={isOpen}
               aria-controls={isOpen ? id : undefined}
               className="flex items-center gap-2 rounded-(--radius-inner) text-start"
-              onClick={() => setOpen(!isOpen)}
+              onClick={() => onOpenChange(!isOpen)}
             >
               <Icon
                 icon={ChevronRight}
@@ -63,7 +85,14 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
             {skill ? (
               <span className={NOTE}>{t(skillSourceKeys[skill.source])}</span>
             ) : (
-              <Badge variant="warning" label={t('novel.settings.skills.unresolved')} />
+              <Badge
+                variant="warning"
+                label={t(
+                  binding?.contentSyncStatus === 'waiting'
+                    ? 'settings.skills.contentSync.waiting'
+                    : 'novel.settings.skills.unresolved',
+                )}
+              />
             )}
             {skill?.quarantined && (
               <Badge variant="error" label={t('settings.skills.takedown.statusLabel')} />
