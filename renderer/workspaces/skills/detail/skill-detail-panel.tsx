@@ -37,7 +37,7 @@ export function SkillDetailPanel({
   onSavedAsNew,
 }: SkillDetailPanelProps) {
   const { t } = useTranslation()
-  const { value: skill, error, refresh } = useSkill(id)
+  const { value: skill, error, refresh, patch } = useSkill(id)
   const [edited, setEdited] = useState<SkillDetail>()
   const [isResumed, setResumed] = useState(false)
   if (skill !== undefined && !isResumed) {
@@ -64,7 +64,10 @@ export function SkillDetailPanel({
         <SkillEditor
           opened={edited}
           onEnd={() => stopEditing('cancelled')}
-          onSaved={() => refresh().then(() => stopEditing('saved'))}
+          onSaved={(saved) => {
+            patch(() => saved)
+            stopEditing('saved')
+          }}
           onSavedAsNew={onSavedAsNew}
         />
       ) : (

@@ -22,7 +22,7 @@ interface SkillEditorProps {
   /** As it stood when its author began to write. */
   opened: SkillDetail
   onEnd: () => void
-  onSaved: () => Promise<void>
+  onSaved: (saved: SkillDetail) => void
   onSavedAsNew: (id: string) => void | Promise<void>
 }
 

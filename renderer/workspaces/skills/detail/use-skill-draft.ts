@@ -54,8 +54,8 @@ const isLong = (field: string) => !field.endsWith('.name')
 interface Editing {
   /** As it stood when the author began. */
   opened: SkillDetail
-  /** Until it resolves nothing can be written, since that would be lost. */
-  onSaved: () => Promise<void>
+  /** With the skill as it is stored now. */
+  onSaved: (saved: SkillDetail) => void
   onSavedAsNew: (id: string) => void | Promise<void>
 }
 
@@ -109,8 +109,9 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
       await onSavedAsNew(made.id)
       return
     }
+    let saved: SkillDetail | undefined
     try {
-      const saved = await form.save(
+      saved = await form.save(
         (changes) => {
           const { textHash } = known.current
           const texts = textsOf({ ...known.current.fields, ...(changes as SkillFields) })
@@ -124,14 +125,14 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
           return fieldsNow
         },
       )
-      if (saved === undefined) return
     } catch (error) {
       // Outside of `save`, which would take the words for saved and keep them no longer.
       if ((error as { code?: string }).code === 'NOT_FOUND') return setGone(true)
       throw error
     }
+    if (saved === undefined) return
     end()
-    await onSaved()
+    onSaved(saved)
   }, 'settings.skills.saveFailed')
 
   return { form, hasChanges, end, faults, saving, isGone }
