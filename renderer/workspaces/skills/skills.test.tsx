@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
 import { useAiAssistantStore } from '../../assistant/index.ts'
 import { keepUnsaved, loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
@@ -29,7 +29,7 @@ const bridge = vi.hoisted(() => ({
     if (change.textHash !== skill.textHash)
       throw Object.assign(new Error(), { code: 'CONFLICT', details: { reason: 'text_changed' } })
     store.changes.push(change)
-    return skill
+    return { ...skill, ...change }
   },
   createAgentSkill: vi.fn(async (draft: SkillDraft & { id?: string }) => ({ ...store.skill, ...draft })),
 }))
@@ -100,6 +100,16 @@ test('whoever types on after a save presses no button', async () => {
   await press('Save')
   await screen.findByRole('button', { name: 'Edit' })
   expect(document.activeElement).toBe(screen.getByText('Saved'))
+})
+
+test('a skill that can’t be read again after a save is shown as it was saved', async () => {
+  await edit()
+  await write('Skill content', 'First the stamp.')
+  const reading = vi.spyOn(bridge, 'getAgentSkill').mockRejectedValue(new Error('busy'))
+  onTestFinished(() => reading.mockRestore())
+  await press('Save')
+  await screen.findByRole('button', { name: 'Edit' })
+  screen.getByText('First the stamp.')
 })
 
 test('a reference that others have added meanwhile is not replaced unseen', async () => {
@@ -199,6 +209,23 @@ test('saving one skill leaves another as it stood when its author began, should 
   await waitFor(() => expect(store.changes).toHaveLength(1))
   // Without it, nothing could open once the skill is deleted elsewhere.
   await waitFor(() => expect(readOpenedSkill()).toEqual(seals))
+})
+
+test('a name that no reference can have is marked while it is written', async () => {
+  render(<SkillsWorkspace />)
+  await press('New skill')
+  fireEvent.click(await screen.findByRole('tab', { name: 'Write it yourself' }))
+  await press('Add a reference')
+  const name = () => screen.getAllByRole('textbox', { name: 'Name' }).at(-1)!
+  for (const [text, isMarked] of [
+    ['', null],
+    [' ', 'true'],
+    ['Ink', 'true'],
+    [' ink ', null],
+  ] as const) {
+    fireEvent.change(name(), { target: { value: text } })
+    await waitFor(() => expect(name().getAttribute('aria-invalid')).toBe(isMarked))
+  }
 })
 
 test('a new skill is made once, however often its request was sent, and anew after a refusal', async () => {

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { Button, FieldLabel, TextInput } from '../../../kit/index.ts'
 import { cn, ProseParagraph, Textarea, useProseRows, useTranslation } from '../../../shell/index.ts'
-import type { TextFaults } from '../texts/check-texts.ts'
+import { markOfName, type TextFaults } from '../texts/check-texts.ts'
 import { MAIN, type SkillDocument, type SkillTextPart } from '../texts/skill-fields.ts'
 
 interface WrittenDocumentProps {
@@ -37,6 +37,7 @@ export function WrittenDocument({
       width="100%"
       className="flex min-h-0 grow flex-col [&_.velmor-text-area]:min-h-60 [&_.velmor-text-area]:grow [&_textarea]:h-full [&_textarea]:resize-none"
       hasAutoFocus={focusedPart === 'bodyMarkdown'}
+      placeholder={isMain ? undefined : t('settings.skills.references.bodyPlaceholder')}
       value={document.bodyMarkdown}
       status={statusOf('bodyMarkdown')}
       onChange={(text) => onChange('bodyMarkdown', text)}
@@ -56,7 +57,8 @@ export function WrittenDocument({
           className={cn(!isMain && '[&_input]:font-(family-name:--font-family-code)')}
           hasAutoFocus={focusedPart === 'name'}
           value={document.name}
-          status={statusOf('name')}
+          placeholder={isMain ? undefined : t('settings.skills.references.namePlaceholder')}
+          status={statusOf('name') ?? (isMain ? undefined : markOfName(document.name))}
           onChange={(text) => onChange('name', text)}
         />
         <TextInput
@@ -64,6 +66,7 @@ export function WrittenDocument({
             isMain ? 'settings.skills.editor.description' : 'settings.skills.references.descriptionLabel',
           )}
           width="100%"
+          placeholder={isMain ? undefined : t('settings.skills.references.descriptionPlaceholder')}
           value={document.description}
           status={
             statusOf('description') ??

@@ -2,7 +2,7 @@ import { Plus, Trash2 } from 'lucide-react'
 import { MAX_SKILL_REFERENCES, type SkillReferenceText } from '../../../../shared/skills/index.ts'
 import { Button, TextInput } from '../../../kit/index.ts'
 import { ReferenceDisclosure, ReferencesHeader, Textarea, useTranslation } from '../../../shell/index.ts'
-import type { TextFaults } from '../texts/check-texts.ts'
+import { markOfName, type TextFaults } from '../texts/check-texts.ts'
 import type { SkillTextPart } from '../texts/skill-fields.ts'
 
 interface SkillReferencesEditorProps {
@@ -43,6 +43,11 @@ export function SkillReferencesEditor({
           />
         )}
       </div>
+      {value.length === 0 && (
+        <p className="mt-2 rounded-(--radius-element) bg-(--color-background-muted) px-3 py-2 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+          {t('settings.skills.references.empty')}
+        </p>
+      )}
       <ul className="mt-1">
         {value.map((reference, place) => {
           const fieldOf = (part: SkillTextPart) => {
@@ -78,6 +83,7 @@ export function SkillReferencesEditor({
               <div className="flex flex-col gap-3">
                 <TextInput
                   {...fieldOf('name')}
+                  status={fieldOf('name').status ?? markOfName(reference.name)}
                   label={t('settings.skills.references.nameLabel')}
                   placeholder={t('settings.skills.references.namePlaceholder')}
                   className="[&_input]:font-(family-name:--font-family-code)"
@@ -85,11 +91,13 @@ export function SkillReferencesEditor({
                 <TextInput
                   {...fieldOf('description')}
                   label={t('settings.skills.references.descriptionLabel')}
+                  placeholder={t('settings.skills.references.descriptionPlaceholder')}
                 />
                 <Textarea
                   {...fieldOf('bodyMarkdown')}
                   rows={6}
                   label={t('settings.skills.references.bodyLabel')}
+                  placeholder={t('settings.skills.references.bodyPlaceholder')}
                 />
               </div>
             </ReferenceDisclosure>

@@ -36,6 +36,10 @@ export const checkSkillText = (text: Text): TextFaults => ({
   }),
 })
 
+/** How the name of a reference looks while it is still being written, when it is too early to say what is wrong. */
+export const markOfName = (name: string) =>
+  name !== '' && !isSkillSlug(name.trim()) ? { type: 'error' as const } : undefined
+
 /** `all` are the references among which its name must be the only one. */
 export function checkReference(
   reference: SkillReferenceText,
