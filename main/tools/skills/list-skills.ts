@@ -45,7 +45,7 @@ export const listSkills = (scope: ToolScope) =>
         return {
           items: skills.slice(start, end).map((skill) => ({
             id: skill.id,
-            revision: skillRevision(getAgentSkillById(connection, skill.id)!),
+            revision: skillRevision(getAgentSkillById(connection, skill.id, scope.language)!),
             name: skill.name,
             displayName: skill.displayName,
             description: skill.description,

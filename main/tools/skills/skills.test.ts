@@ -363,7 +363,10 @@ test('a skill that is listed can be deleted, but not after it was changed or ano
   const [{ items } = { items: [] }] = await talk.call([{ name: 'list_skills', args: { query: 'letters' } }])
   const [listed] = items as { ref: string; editable: boolean }[]
   expect(listed).toMatchObject({ editable: true, readableByName: true, enabled: true })
-  await talk.database.writeTransaction((db) => updateAgentSkill(db, { id, bodyMarkdown: 'Changed.' }))
+  // As an earlier version kept what was saved on an English page.
+  await talk.database.writeTransaction((db) =>
+    db.prepare("UPDATE agent_skills SET body_markdown_en = 'Changed.' WHERE id = ?").run(id),
+  )
   const remove = manage({ action: 'delete', ref: listed!.ref })
   const skill = () => talk.database.read((db) => getAgentSkillById(db, id))
   expect((await talk.call([remove]))[0]).toMatchObject({ code: 'CONFLICT', items: [{ body: 'Changed.' }] })

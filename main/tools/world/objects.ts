@@ -109,8 +109,8 @@ const FINDERS: Record<WorldKind, Find> = {
     const memory = readMemoryRevision(connection, projectId ? 'project' : 'user', id)
     return memory ? { revision: memory.baseRevision, view: () => ({ content: memory.content }) } : undefined
   },
-  skill(connection, _projectId, id) {
-    const skill = getAgentSkillById(connection, id)
+  skill(connection, _projectId, id, scope) {
+    const skill = getAgentSkillById(connection, id, scope.language)
     if (!skill) return undefined
     const { name, description, bodyMarkdown: body } = skill
     const references = skill.references.map((one) => ({ name: one.name, description: one.description }))
