@@ -8,9 +8,8 @@ const PARAGRAPHS_AT_ONCE = 20
 export async function lintChapter(
   prose: string,
   config: LintConfig,
-  signal?: AbortSignal,
+  { signal, pause = pauseEvery(10) }: { signal?: AbortSignal; pause?: () => Promise<void> } = {},
 ): Promise<LintViolation[]> {
-  const pause = pauseEvery(10)
   const lines = toParagraphInputs(prose)
   const found = analyzeChapterStats(prose, config)
   for (let from = 0; from < lines.length; from += PARAGRAPHS_AT_ONCE) {

@@ -33,7 +33,7 @@ export const lintProse = (scope: ToolScope) =>
         }
       })
       const { text } = await requireChapterDocumentService().readProse(chapterId)
-      const found = (await lintChapter(text, config, signal)).filter(
+      const found = (await lintChapter(text, config, { signal })).filter(
         ({ start, end }) => !wanted || (end > wanted.start && start < wanted.end),
       )
       const totals: Record<string, number> = {}

@@ -7,7 +7,7 @@ import { type LintViolation, splitParagraphs } from '../../../shared/lint/index.
 import type { ChapterReport, LintSummary } from '../../../shared/review/index.ts'
 import { localWordCount } from '../../../shared/text/index.ts'
 import { accessToWords, fetchChapterTexts } from '../../novel/index.ts'
-import type { LocalDatabase } from '../../runtime/index.ts'
+import { type LocalDatabase, pauseEvery } from '../../runtime/index.ts'
 import { listChapterFindings, readChapterReviewStatus } from '../consistency/index.ts'
 import { buildLintConfigSnapshot, lintChapter } from '../lint/index.ts'
 import { beatKeyOf, buildBeatAnnotationRequest, MIN_ANNOTATABLE_CHARS } from './annotate.ts'
@@ -22,12 +22,16 @@ import {
 } from './opening-checkup.ts'
 import { readChapterProse } from './prose.ts'
 
+/** The chapter's author may be typing on already, and a key must not wait until all of it is read. */
+const MS_AT_ONCE = 3
+
 /** How a chapter reads now. Nothing of it is stored, and no model is asked. */
 export async function buildChapterReport(database: LocalDatabase, chapterId: string): Promise<ChapterReport> {
   const chapter = await readChapterProse(database, chapterId)
   const { projectId, orderIndex, language, platform, text } = chapter
+  const pause = pauseEvery(MS_AT_ONCE)
   const { config } = createLintEngine(database.read((db) => buildLintConfigSnapshot(db, { projectId })))
-  const violations = await lintChapter(text, config)
+  const violations = await lintChapter(text, config, { pause })
   const isChinese = language === 'zh-CN'
   const tellsOfOpening =
     isChinese &&
@@ -37,10 +41,13 @@ export async function buildChapterReport(database: LocalDatabase, chapterId: str
       database,
       database.read((db) => listOpeningChapterIds(db, projectId)),
     ))
+  await pause()
   const density = computeNarrativeDensityCurve(text)
+  await pause()
   const chineseEnding = isChinese ? analyzeChapterEnding(text) : null
   const key = beatKeyOf(chapter)
   const paragraphs = splitParagraphs(text).map((paragraph) => paragraph.text)
+  await pause()
   return accessToWords(() => database).read((db) => {
     const annotation = readBeatAnnotation(db, key)
     return {

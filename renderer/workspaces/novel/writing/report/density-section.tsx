@@ -1,16 +1,30 @@
+import { useMemo } from 'react'
 import {
   DENSITY_MEASURES,
   type DensityBand,
   type DensityMeasure,
   type NarrativeDensityCurve,
 } from '../../../../../shared/review/index.ts'
-import { type Translate, useTranslation } from '../../../../shell/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
 import { ReportNote, ReportSection } from './report-section.tsx'
 
 /** How the texture of the prose changes from the chapter's beginning to its end. */
 export function DensitySection({ density }: { density: NarrativeDensityCurve }) {
   const { t, lang } = useTranslation()
   const { points, bands, windowChars, totalChars } = density
+  // The report is drawn anew while its author types, and such a format takes longer to make than all the rest.
+  const [percent, decimals] = useMemo(
+    () => [
+      new Intl.NumberFormat(lang, { style: 'percent' }),
+      new Intl.NumberFormat(lang, { minimumFractionDigits: 2, maximumFractionDigits: 2 }),
+    ],
+    [lang],
+  )
+  const format = (measure: DensityMeasure, value: number) => {
+    if (measure === 'dialogueRatio') return percent.format(value)
+    if (measure === 'lexicalDiversityMattr') return decimals.format(value)
+    return t('editor.report.density.characters', { count: Math.round(value).toLocaleString(lang) })
+  }
   return (
     <ReportSection title={t('editor.report.density.title')}>
       {points.length === 0 ? (
@@ -29,9 +43,7 @@ export function DensitySection({ density }: { density: NarrativeDensityCurve }) 
                   <span className="truncate text-(--color-text-secondary)">
                     {t(`editor.report.density.${measure}`)}
                   </span>
-                  <span className="shrink-0 tabular-nums">
-                    {formatMeasure(measure, points.at(-1)![measure], t, lang)}
-                  </span>
+                  <span className="shrink-0 tabular-nums">{format(measure, points.at(-1)![measure])}</span>
                 </div>
                 <Sparkline values={points.map((point) => point[measure])} band={bands?.[measure]} />
               </li>
@@ -42,13 +54,6 @@ export function DensitySection({ density }: { density: NarrativeDensityCurve }) 
       )}
     </ReportSection>
   )
-}
-
-function formatMeasure(measure: DensityMeasure, value: number, t: Translate, lang: string): string {
-  if (measure === 'dialogueRatio') return value.toLocaleString(lang, { style: 'percent' })
-  if (measure === 'lexicalDiversityMattr')
-    return value.toLocaleString(lang, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
-  return t('editor.report.density.characters', { count: Math.round(value).toLocaleString(lang) })
 }
 
 const WIDTH = 120
