@@ -20,9 +20,11 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
   after.on('update', (update: Uint8Array) => complete.push(update))
   const lines: string[] = []
   const typed = ['']
-  for (const update of updates) {
-    const { structs, ds } = Y.decodeUpdate(update)
-    lines.push(...blocksIn(after.store, ds).map((block) => unseenText(block, ds)))
+  const decoded = updates.map((update) => ({ update, ...Y.decodeUpdate(update) }))
+  // What one of them deletes may come with a later one: an author brought it back, and thought better of it.
+  const deletions = Y.mergeDeleteSets(decoded.map(({ ds }) => ds))
+  for (const { update, structs, ds } of decoded) {
+    lines.push(...blocksIn(after.store, ds).map((block) => unseenText(block, deletions)))
     // What comes a second time had its place: it was deleted afterwards, and on purpose.
     const news = structs.filter(({ id }) => !isKnown(after.store, id))
     Y.applyUpdate(after, update)
@@ -30,9 +32,8 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
       const { id } = struct
       const isHomeless = isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC
       if (!isHomeless || !(struct instanceof Y.Item)) continue
-      // Whoever made the update may have thought better of some of it.
       if (struct.content instanceof Y.ContentString)
-        typed.push((typed.pop() ?? '') + textLeft(id, struct.content, ds))
+        typed.push((typed.pop() ?? '') + textLeft(id, struct.content, deletions))
       else if (beginsLine(struct)) typed.push('')
     }
   }

@@ -186,6 +186,20 @@ describe('the spool', () => {
     expect(await textNow()).toBe(editor.text)
   })
 
+  test('brings no words back that an undo had brought and their author deleted once more', async () => {
+    // An undo writes under an id of its own, and the one that comes first here need not be the first that wrote.
+    const history = new Replica(await novel.stateOf(chapterId))
+    history.doc.clientID = 2 ** 32 - 1
+    editor.doc.clientID = 1
+    const undone = history.write('Thought better of')
+    editor.receive(undone)
+    await stage(undone)
+    await stage(mergeUpdates([editor.remove(2), editor.write('The end')]))
+    novel.restart()
+    await novel.spool.replayPendingUpdates()
+    expect(await textNow()).toBe(editor.text)
+  })
+
   test('takes nothing that it could not give back', async () => {
     await expect(stage(new Uint8Array([9, 9]))).rejects.toThrow('no update')
     await expect(stage(editor.write('x'), chapterId, '../../../x')).rejects.toThrow('escapes')
