@@ -12,10 +12,13 @@ import {
 import { recordModelPreference, upsertSuppression } from '../../review/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
+  activateSkillForProject,
   createAgentSkill,
+  deactivateSkillForProject,
   deleteAgentSkill,
   getAgentSkillById,
   getUserSkillSyncStatus,
+  listBoundSkillRowIds,
   updateAgentSkill,
 } from '../../skills/index.ts'
 import { readFeedAnew, recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../outbox/index.ts'
@@ -447,6 +450,29 @@ test('a skill from a version that sent none reaches the other computer all the s
     bodyMarkdown: 'Name the wind first.',
     references: [{ bodyMarkdown: 'The north wind smells of tar.' }],
   })
+})
+
+test('what a novel lets go of and takes on again, it follows on the other computer, too', async () => {
+  const projectId = (desk.all('SELECT id FROM projects') as { id: string }[])[0]!.id
+  const { id: skillId } = await desk.do((db) =>
+    createAgentSkill(db, {
+      name: 'salt',
+      description: 'Short sentences.',
+      bodyMarkdown: 'No weather.',
+      targetAgents: ['writing'],
+      category: 'style',
+    }),
+  )
+  const followed = async () => {
+    await sync(desk, train)
+    return train.db.read((db) => listBoundSkillRowIds(db, projectId))
+  }
+  await desk.do((db) => activateSkillForProject(db, { projectId, skillId }))
+  expect(await followed()).toEqual([skillId])
+  await desk.do((db) => deactivateSkillForProject(db, { projectId, skillId }))
+  expect(await followed()).toEqual([])
+  await desk.do((db) => activateSkillForProject(db, { projectId, skillId }))
+  expect(await followed()).toEqual([skillId])
 })
 
 test('an author hears how far a skill is on its way, and of whatever stops it', async () => {
