@@ -17,11 +17,12 @@ export {
   listSkillBindings,
 } from './bindings/bindings.ts'
 export { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './bindings/budget.ts'
+export { findSkillOfRef } from './bindings/skill-ref.ts'
 export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
 export { projectUserSkillContent } from './copies/arriving-copy.ts'
 export { joinSkillReferences } from './copies/join-references.ts'
 export { getUserSkillSyncStatus } from './copies/sync-status.ts'
-export { recordUserSkillContent, seedUserSkillContentPage } from './copies/record-copy.ts'
+export { findNameOfCopy, recordUserSkillContent, seedUserSkillContentPage } from './copies/record-copy.ts'
 export {
   type CommandSkill,
   getAgentSkillById,

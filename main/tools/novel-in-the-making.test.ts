@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { callOf, resultOf, startModelServer } from '../../backend/models/index.ts'
+import { SKILL_L1_BUDGET_CHARS } from '../../shared/skills/index.ts'
 import { setPushTargets } from '../ipc/index.ts'
 import {
   getProjectInstructions,
@@ -30,6 +31,27 @@ test('a novel made by the assistant has no length that nobody chose', async () =
   await talk.send('Go', novel('Tides'), DONE)
   await talk.settled()
   expect(talk.database.read(listProjects)).toMatchObject([{ estimatedWordCount: 0 }])
+})
+
+test('a style that finds no room beside the other skills leaves no novel behind, and nobody is asked about it', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  const args = { title: 'Tides', genre: 'Mystery', style: 'style-plain-realism' }
+  await talk.send('Go', callOf('create_project', args))
+  expect(await talk.settled()).toBe('waiting_user')
+  await talk.database.writeTransaction((db) =>
+    db
+      .prepare("UPDATE agent_skills SET description = ? WHERE name = 'prose-craft'")
+      .run('x'.repeat(SKILL_L1_BUDGET_CHARS)),
+  )
+  talk.answers = [callOf('create_project', args), DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  const refused = {
+    code: 'STYLE_UNAVAILABLE',
+    message: expect.stringMatching(/\d+\/8000 .*NOT created. Retry without style/) as string,
+  }
+  expect(talk.results()).toMatchObject([refused, refused])
+  expect(talk.database.read(listProjects)).toEqual([])
 })
 
 test.each([

@@ -6,6 +6,7 @@ import {
   activateSkillForProject,
   createAgentSkill,
   deleteAgentSkill,
+  evaluateSkillL1Budget,
   getAgentSkillById,
   listAgentSkills,
   listSkillBindings,
@@ -431,7 +432,7 @@ test('the assistant lets its novel take on a style and give it up again', async 
   )
   expect([done, none]).toMatchObject([{ saved: true }, { code: 'SKILL_UNAVAILABLE' }])
   expect((await talk.call([readNovel]))[0]).toMatchObject({
-    skills: ['style-plain-realism'],
+    enabledSkills: [{ skillName: 'style-plain-realism' }],
   })
   await talk.call([change({ disableSkill: 'style-plain-realism' })])
   expect(talk.database.read((db) => listSkillBindings(db, projectId))).toEqual([])
@@ -469,6 +470,50 @@ test('a novel calls a skill that was deleted by the name that its author knows',
   })
   const bindings = await talk.ask('agentSkillListBindings', { projectId })
   expect(bindings).toMatchObject([{ skill: null, missingName: 'Letters home' }])
+})
+
+test('the assistant sees that a skill of its novel is missing on this computer, and can let go of it', async () => {
+  const { id } = await write()
+  await talk.database.writeTransaction((db) => {
+    activateSkillForProject(db, { projectId, skillId: id })
+    deleteAgentSkill(db, id)
+  })
+  const followed = async () =>
+    (await talk.call([{ name: 'read_project_metadata', args: {} }]))[0]!.enabledSkills
+  expect(await followed()).toEqual([{ skillName: 'letters', isMissing: true }])
+  // Its author has written it anew.
+  const { id: skillId } = await write()
+  await talk.database.writeTransaction((db) => activateSkillForProject(db, { projectId, skillId }))
+  expect(await followed()).toEqual([{ skillName: id, isMissing: true }, { skillName: 'letters' }])
+  const letGo = { name: 'manage_project_metadata', args: { disableSkill: id } }
+  expect((await talk.call([letGo]))[0]).toMatchObject({ saved: true })
+  expect(await followed()).toEqual([{ skillName: 'letters' }])
+})
+
+test('a novel is only offered a style that there is room for, if need be in the place of another', async () => {
+  const style = { category: 'style', enabled: false, description: 'x'.repeat(400) }
+  const { id: skillId } = await write({ ...style, name: 'first' })
+  const second = await write({ ...style, name: 'second' })
+  await talk.database.writeTransaction((db) => {
+    const { usedChars, budgetChars } = evaluateSkillL1Budget(db, { agent: 'writing', candidateChars: 0 })
+    // Room for one of the two.
+    db.prepare("UPDATE agent_skills SET description = description || ? WHERE name = 'prose-craft'").run(
+      'x'.repeat(budgetChars - usedChars - 500),
+    )
+    activateSkillForProject(db, { projectId, skillId })
+  })
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  const change = (args: object) => [{ name: 'manage_project_metadata', args }]
+  const [, refused] = await talk.call(
+    [{ name: 'read_project_metadata', args: {} }],
+    change({ enableSkill: 'second' }),
+    change({ enableSkill: 'second', disableSkill: 'first' }),
+  )
+  expect(refused).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
+  talk.answers = [{ text: ['Done.'] }]
+  expect(await talk.decide(true)).toBe('completed')
+  const bound = talk.database.read((db) => listSkillBindings(db, projectId))
+  expect(bound).toMatchObject([{ resolvedSkillId: second.id }])
 })
 
 test('a novel says which of its styles have no room in a request, and the assistant is told to load them', async () => {

@@ -17,7 +17,7 @@ import { findAwaitingPlan } from '../../../templates/index.ts'
 import { noteWrittenOverview } from '../../documents/kinds/novel-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
-import { requireStyle, takeOnSkill } from './skills.ts'
+import { assertStyleFits, requireStyle, takeOnSkill } from './skills.ts'
 
 const input = z.strictObject({
   title: z.string().trim().min(1).max(200),
@@ -98,6 +98,7 @@ export const createProjectTool = (scope: ToolScope) =>
           'PROJECT_EXISTS',
           'This conversation has made a novel meanwhile. If the author wants another one, propose it in your next step.',
         )
+      if (style) assertStyleFits(connection, style.id)
       // Nobody has said how long it is to become.
       const { id } = createProject(connection, { title, genre, description, language, estimatedWordCount: 0 })
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)

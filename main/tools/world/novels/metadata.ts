@@ -11,12 +11,12 @@ import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
-import { changedSkills, letGoOfSkill, listNovelSkills, takeOnSkill } from './skills.ts'
+import { assertCanTakeOn, changedSkills, letGoOfSkill, listNovelSkills, takeOnSkill } from './skills.ts'
 
 export const readProjectMetadata = (scope: ToolScope) =>
   defineTool({
     description:
-      'Read this novel’s metadata and progress: words, created chapters including unwritten plans, owned assets, and the skills that it has taken on.',
+      'Read this novel’s metadata and progress: words, created chapters including unwritten plans, owned assets, and the skills that it has taken on. Those marked isMissing can’t be used on this computer.',
     input: z.strictObject({}),
     observes: 'project',
     async run() {
@@ -32,8 +32,13 @@ export const readProjectMetadata = (scope: ToolScope) =>
           .get(projectId)
         const { totalWordCount, chapterCount } = stats
         const progress = { totalWordCount, chapterCount, assetCount }
-        const skills = listNovelSkills(connection, projectId).map(({ name }) => name)
-        return { projectId, language, title, genre, description, estimatedWordCount, progress, skills }
+        const enabledSkills = listNovelSkills(connection, projectId).map(({ bindingId, skillId, name }) => ({
+          bindingId,
+          skillId,
+          skillName: name,
+          ...(skillId === null && { isMissing: true }),
+        }))
+        return { projectId, language, title, genre, description, estimatedWordCount, progress, enabledSkills }
       })
     },
   })
@@ -45,7 +50,7 @@ const input = z
     description: z.string().max(50_000).nullish(),
     estimatedWordCount: z.int().min(0).max(100_000_000).nullish(),
     enableSkill: z.string().max(63).nullish().describe('A bindable skill, by its name in list_skills.'),
-    disableSkill: z.string().max(63).nullish().describe('A skill of this novel, by its name.'),
+    disableSkill: z.string().max(200).nullish().describe('A skill of this novel, by its name.'),
   })
   .superRefine(({ title, genre, description, estimatedWordCount, enableSkill, disableSkill }, context) =>
     addIssues(context, [
@@ -62,6 +67,7 @@ interface MetadataIntent extends WorldIntent {
   projectId: string
   changes: { title?: string; genre?: string; description?: string; estimatedWordCount?: number }
   takesOn?: string
+  /** The binding that ends. */
   letsGo?: string
 }
 
@@ -95,9 +101,12 @@ export const manageProjectMetadata = (scope: ToolScope) =>
         : undefined
       if ((enableSkill && !add) || (disableSkill && !remove))
         throw new DocumentError('SKILL_UNAVAILABLE', 'There is no such skill. List skills again.')
+      // Of two styles, the one that goes makes room for the one that comes.
+      const replaceBindingIds = remove ? [remove.bindingId] : []
+      if (add) assertCanTakeOn(connection, { projectId, skillId: add.id, replaceBindingIds })
       if (add || remove) fields.push(changedSkills(connection, projectId, { add, remove }, scope.language))
       const things = [{ kind: 'novel', name: novel.title, fields } as const]
-      const skills = { takesOn: add?.id, letsGo: remove?.id }
+      const skills = { takesOn: add?.id, letsGo: remove?.bindingId }
       return { projectId, basis, changes, ...skills, change: { action: 'update', things } }
     },
     write(connection, { projectId, changes, takesOn, letsGo }, call) {
