@@ -8,7 +8,7 @@ import {
   listProjects,
   requireChapterDocumentService,
 } from '../novel/index.ts'
-import { activateSkillForProject, skillsSubsystem } from '../skills/index.ts'
+import { activateSkillForProject, listBoundSkillRowIds, skillsSubsystem } from '../skills/index.ts'
 import { listAssets } from '../story/index.ts'
 import { answerPlans } from './plans/requests.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
@@ -52,6 +52,18 @@ test('a style that finds no room beside the other skills leaves no novel behind,
   }
   expect(talk.results()).toMatchObject([refused, refused])
   expect(talk.database.read(listProjects)).toEqual([])
+})
+
+test('a conversation gives the novel that it has made a style of its own', async () => {
+  const style = { name: 'salt', description: 'Short sentences.', body: 'No weather.', projectStyle: true }
+  const create = callOf('manage_skill', { action: 'create', ...style })
+  await talk.send('Go', create, novel('Tides'), create)
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(talk.results()[0]).toMatchObject({ code: 'PROJECT_REQUIRED' })
+  talk.answers = [DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  const [{ id: projectId } = { id: '' }] = talk.database.read(listProjects)
+  expect(talk.database.read((db) => listBoundSkillRowIds(db, projectId))).toHaveLength(1)
 })
 
 test.each([

@@ -7,8 +7,9 @@ import {
   SKILL_NAME_MAX_CHARS,
   type SkillDraft,
 } from '../../../shared/skills/index.ts'
-import { DocumentError } from '../../assistant/calls/index.ts'
+import { DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import { getProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   activateSkillForProject,
@@ -168,6 +169,8 @@ export const manageSkill = (scope: ToolScope) =>
         noteWrittenReferences(connection, call, id!, references!)
         return [{ kind: 'skill', id: id!, name }]
       }
+      if (styleOf && !getProject(connection, styleOf))
+        throw new DocumentError('PROJECT_UNAVAILABLE', 'The novel was deleted.')
       // The author may have written one of that name before deciding.
       assertNameIsFree(connection, draft!.name)
       const made = createAgentSkill(connection, draft!)
@@ -226,8 +229,7 @@ function newSkill(
       'SKILL_CAPACITY',
       `Skill catalog is full (${count}/${cap}). Ask the author which user skill to remove before retrying.`,
     )
-  if (given.projectStyle && !scope.projectId)
-    throw new DocumentError('SCOPE_DENIED', 'A style for one novel is made in a conversation of that novel.')
+  const styleOf = given.projectStyle ? resolveAgentProjectId(connection, scope) : undefined
   assertReferences(text.bodyMarkdown, references)
   const targetAgents = given.projectStyle
     ? (['writing'] as const)
@@ -239,9 +241,7 @@ function newSkill(
       evaluateSkillL1Budget(connection, {
         agent,
         candidateChars: candidateLineChars(name, text.description),
-        additionalResidentSkillIds: given.projectStyle
-          ? listBoundSkillRowIds(connection, scope.projectId)
-          : [],
+        additionalResidentSkillIds: styleOf ? listBoundSkillRowIds(connection, styleOf) : [],
       }),
     )
   }
@@ -278,7 +278,7 @@ function newSkill(
     projectId: null,
     basis: [],
     draft,
-    ...(given.projectStyle && { styleOf: scope.projectId! }),
+    styleOf,
     change: {
       action: 'create',
       things,
