@@ -1,5 +1,9 @@
+import { z } from 'zod'
+import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
 import {
+  REFERENCE_DESCRIPTION_MAX_CHARS,
   SKILL_BODY_MAX_CHARS,
+  SKILL_DESCRIPTION_MAX_CHARS,
   type SkillChange,
   type SkillDetail,
   type SkillReferenceText,
@@ -15,6 +19,7 @@ import {
   updateAgentSkill,
 } from '../../skills/index.ts'
 import type { DocumentFamily, DocumentText } from '../documents/family.ts'
+import { WRITING_GUIDE } from '../documents/formats.ts'
 import { matchesLocator, placesAmongNamesakes } from '../documents/locators.ts'
 import { documentPath, parseDocumentPath } from '../documents/paths.ts'
 import {
@@ -38,12 +43,26 @@ const FORMAT = {
   maxChars: SKILL_BODY_MAX_CHARS + 10_000,
 } as const
 
+const told = (hint: string) => ({
+  hint,
+  guide: `${hint}\n${WRITING_GUIDE}\n相对链接只能指向同一技能里已有的 SKILL.md 或 references/名称.md。内置和市场技能只读。`,
+})
+
+/** What the header and the text below it may hold. */
+const schemaOf = (descriptionMaxChars: number) => ({
+  frontmatter: toolInputSchema(z.strictObject({ description: z.string().min(1).max(descriptionMaxChars) })),
+  body: toolInputSchema(z.string().min(1).max(SKILL_BODY_MAX_CHARS)),
+})
+
 export const skillTexts: DocumentFamily = {
   kind: 'skill',
   format: {
     ...FORMAT,
-    hint: '---，description 一行（400 字符内，说清何时使用），---，然后 Markdown 正文（24000 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。',
+    ...told(
+      `---，description 一行（${SKILL_DESCRIPTION_MAX_CHARS} 字符内，说清何时使用），---，然后 Markdown 正文（${SKILL_BODY_MAX_CHARS} 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。`,
+    ),
     example: '---\ndescription: 写信、信封、便条时使用。\n---\n先写笔迹，再写信上的字。',
+    schema: () => schemaOf(SKILL_DESCRIPTION_MAX_CHARS),
   },
   find: (connection, scope, wanted) =>
     namedSkills(connection, scope)
@@ -84,8 +103,11 @@ export const skillReferences: DocumentFamily = {
   kind: 'skill-reference',
   format: {
     ...FORMAT,
-    hint: '---，description 一行，---，然后 Markdown 正文。文件名不变；增减参考资料用 manage_skill。',
+    ...told(
+      `---，description 一行（${REFERENCE_DESCRIPTION_MAX_CHARS} 字符内），---，然后 Markdown 正文（${SKILL_BODY_MAX_CHARS} 字符内）。文件名不变；增减参考资料用 manage_skill。`,
+    ),
     example: '---\ndescription: 场景检查的详细例子。\n---\n# 例子\n\n描述角色目标、阻力与代价。',
+    schema: () => schemaOf(REFERENCE_DESCRIPTION_MAX_CHARS),
   },
   find(connection, scope, wanted) {
     const skills = namedSkills(connection, scope).filter(

@@ -516,6 +516,18 @@ test('a novel is only offered a style that there is room for, if need be in the 
   expect(bound).toMatchObject([{ resolvedSkillId: second.id }])
 })
 
+test.each([
+  ['skill', 400],
+  ['skill-reference', 800],
+])('a %s tells what its header and its text can hold', async (name, maxLength) => {
+  const format = { kind: 'format', name, section: 'schema' }
+  const [schema] = await talk.call([{ name: 'read_document', args: format }])
+  expect(JSON.parse(schema!.content as string)).toMatchObject({
+    frontmatter: { required: ['description'], properties: { description: { maxLength } } },
+    body: { maxLength: 24_000 },
+  })
+})
+
 test('a novel says which of its styles have no room in a request, and the assistant is told to load them', async () => {
   skillsSubsystem.registerAgentSkillHandlers!(() => talk.database)
   for (const name of ['first', 'second']) {
