@@ -5,14 +5,19 @@ import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
 export const encodeCursor = (question: unknown, place: Record<string, unknown>): string =>
   Buffer.from(JSON.stringify({ fingerprint: fingerprintOf(question), ...place })).toString('base64url')
 
+const OTHER_QUESTION: readonly [code: string, message: string] = [
+  'INVALID_CURSOR',
+  'List filters changed. Restart without cursor.',
+]
+
 export function decodeCursor(
   cursor: string | null | undefined,
   question: unknown,
+  [code, message] = OTHER_QUESTION,
 ): Record<string, unknown> | undefined {
   if (!cursor) return undefined
   const place = placeIn(cursor)
-  if (place.fingerprint !== fingerprintOf(question))
-    throw new DocumentError('INVALID_CURSOR', 'List filters changed. Restart without cursor.')
+  if (place.fingerprint !== fingerprintOf(question)) throw new DocumentError(code, message)
   return place
 }
 

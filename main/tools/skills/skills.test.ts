@@ -516,6 +516,16 @@ test('a novel is only offered a style that there is room for, if need be in the 
   expect(bound).toMatchObject([{ resolvedSkillId: second.id }])
 })
 
+test('a list of skills goes on where it ended, unless it has changed', async () => {
+  const list = (args: object) => talk.call([{ name: 'list_skills', args: { ...args, limit: 1 } }])
+  const [first] = await list({})
+  const [second] = await list({ cursor: first!.nextCursor })
+  expect(second).toMatchObject({ items: [expect.anything()] })
+  expect(second!.items).not.toEqual(first!.items)
+  await write()
+  expect(await list({ cursor: first!.nextCursor })).toMatchObject([{ code: 'STALE_CURSOR' }])
+})
+
 test.each([
   ['skill', 400],
   ['skill-reference', 800],
