@@ -41,7 +41,8 @@ export const readSkill = (scope: ToolScope) =>
           return answer
         }),
       )
-      return { items: texts.map(({ called }) => called), modelView: { items } }
+      const loaded = texts.filter((_, place) => !('notLoaded' in items[place]!))
+      return { items: loaded.map(({ called }) => called), modelView: { items } }
     },
   })
 

@@ -95,6 +95,9 @@ test('four of the longest skills never reach the model in pieces', async () => {
     undefined,
     undefined,
   ])
+  // Its author is told of no other as read.
+  const told = (await talk.events()).flatMap(({ payload }) => payload.result ?? [])
+  expect(told).toEqual([{ items: [expect.objectContaining({ name: 'one-' })] }])
 })
 
 test('what is told anew of a known skill leaves no other in pieces', async () => {
