@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import type { SkillSummary } from '../../../shared/skills/index.ts'
+import type { SkillDetail, SkillSummary } from '../../../shared/skills/index.ts'
 import { Button, Heading } from '../../kit/index.ts'
 import {
   cn,
@@ -29,7 +29,7 @@ import { inOrder, SkillList } from './skill-list.tsx'
 /** What the assistant has been told to do from now on: a list, and beside it one skill to read or write. */
 export function SkillsWorkspace() {
   const { t, lang } = useTranslation()
-  const { value: skills, error, refresh } = useSkills()
+  const { value: skills, error, refresh, patch } = useSkills()
   const [openId, setOpenId] = useState<string>()
   const [wantsSkill, setWantsSkill] = useState<boolean>()
   const [isCreating, setCreating] = useState(false)
@@ -48,6 +48,11 @@ export function SkillsWorkspace() {
     setView('own')
     setOpenId(id)
     setWantsSkill(true)
+  }
+  /** Also when the list can't be read again. */
+  const showMade = (made: SkillDetail) => {
+    patch((known) => [...known.filter(({ id }) => id !== made.id), made])
+    choose(made.id)
   }
   // What its author is writing stays, even if the skill is gone.
   const isThere = openId !== undefined && (skills?.some(({ id }) => id === openId) || hasSkillDraft(openId))
@@ -135,16 +140,15 @@ export function SkillsWorkspace() {
             onBack={() => setWantsSkill(false)}
             onDestroy={setDestroyed}
             onGone={() => setOpenId(undefined)}
-            onSavedAsNew={(id) => refresh().then(() => choose(id))}
+            onSavedAsNew={showMade}
           />
         )}
       </div>
       {isCreating && (
         <SkillEditorDialog
-          onCreated={async ({ id }) => {
-            await refresh()
+          onCreated={(made) => {
             setCreating(false)
-            choose(id)
+            showMade(made)
           }}
           onCancel={() => setCreating(false)}
         />

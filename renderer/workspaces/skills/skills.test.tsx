@@ -257,6 +257,20 @@ test('a new skill is made once, however often its request was sent, and anew aft
   expect(bridge.createAgentSkill.mock.calls[2]![0]).toMatchObject({ canAutoTrigger: false, canCommand: true })
 })
 
+test('a new skill stands in the list, even if that can’t be read again', async () => {
+  selectAccountStorage('ben')
+  render(<SkillsWorkspace />)
+  await press('New skill')
+  fireEvent.click(await screen.findByRole('tab', { name: 'Write it yourself' }))
+  await write('Name', 'stamps')
+  await write('When to use it', 'For stamps.')
+  await write('Skill content', 'Lick them.')
+  const reading = vi.spyOn(bridge, 'listAgentSkills').mockRejectedValue(new Error('busy'))
+  onTestFinished(() => reading.mockRestore())
+  await press('Create')
+  await screen.findByRole('button', { name: 'stamps' })
+})
+
 test('a new skill is made once, even if the program ends before it knows of it, and other words make another', async () => {
   selectAccountStorage('kai')
   const words = { Name: 'stamps', 'When to use it': 'For stamps.', 'Skill content': 'Lick them.' }

@@ -24,7 +24,7 @@ interface SkillDetailPanelProps {
   /** Its author has given up what was left of a skill that is gone. */
   onGone: () => void
   /** What is written here, or a copy of it, has become another skill. */
-  onSavedAsNew: (id: string) => void | Promise<void>
+  onSavedAsNew: (made: SkillDetail) => void
 }
 
 /** One skill: what it is, and its texts to read or to write. */
@@ -95,7 +95,7 @@ interface SkillReaderProps {
   edited: 'saved' | 'cancelled' | undefined
   onEdit: () => void
   onDestroy: () => void
-  onCopied: (id: string) => void | Promise<void>
+  onCopied: (made: SkillDetail) => void
 }
 
 function SkillReader({ skill, edited, onEdit, onDestroy, onCopied }: SkillReaderProps) {

@@ -23,7 +23,7 @@ interface SkillEditorProps {
   opened: SkillDetail
   onEnd: () => void
   onSaved: (saved: SkillDetail) => void
-  onSavedAsNew: (id: string) => void | Promise<void>
+  onSavedAsNew: (made: SkillDetail) => void
 }
 
 export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEditorProps) {

@@ -56,7 +56,7 @@ interface Editing {
   opened: SkillDetail
   /** With the skill as it is stored now. */
   onSaved: (saved: SkillDetail) => void
-  onSavedAsNew: (id: string) => void | Promise<void>
+  onSavedAsNew: (made: SkillDetail) => void
 }
 
 /** The texts of a skill while its author changes them. */
@@ -106,7 +106,7 @@ export function useSkillDraft({ opened: stored, onSaved, onSavedAsNew }: Editing
         kept.change({ [SENT_ID]: sentId }),
       )
       end()
-      await onSavedAsNew(made.id)
+      onSavedAsNew(made)
       return
     }
     let saved: SkillDetail | undefined

@@ -90,8 +90,9 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
     /** A novel that follows a style already may be meant to change it. */
     toggle(row: NovelSkillRow) {
       if (row.binding) return void letGo(row)
-      if (isStyle(row) && stylesBeside(row).length > 0) setWanted(row)
-      else void takeOn(row)
+      if (!isStyle(row) || stylesBeside(row).length === 0) return void takeOn(row)
+      setErrors((others) => ({ ...others, [row.key]: undefined }))
+      setWanted(row)
     },
   }
 }

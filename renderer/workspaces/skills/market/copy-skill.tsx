@@ -16,7 +16,7 @@ import {
 
 interface CopySkillProps {
   skill: SkillDetail
-  onCopied: (id: string) => void | Promise<void>
+  onCopied: (made: SkillDetail) => void
 }
 
 /** Makes a skill of the author's own from one whose text isn't theirs to change. */
@@ -53,7 +53,7 @@ function CopyDialog({ skill, onCopied, onCancel }: CopySkillProps & { onCancel: 
   const [id] = useState(() => crypto.randomUUID())
   const copying = useAction(async () => {
     const { displayName, description, bodyMarkdown, targetAgents, canAutoTrigger, canCommand } = skill
-    await quillVane.createAgentSkill({
+    const made = await quillVane.createAgentSkill({
       id,
       name,
       description,
@@ -68,7 +68,7 @@ function CopyDialog({ skill, onCopied, onCancel }: CopySkillProps & { onCancel: 
       references: skill.references,
     })
     form.end()
-    await onCopied(id)
+    onCopied(made)
   }, 'settings.skills.copy.failed')
   const leave = () => {
     if (copying.isPending) return

@@ -24,7 +24,7 @@ import { useNewSkill } from './use-new-skill.ts'
 import { NO_WISH, WISH_KEY } from './wish.ts'
 
 interface SkillEditorDialogProps {
-  onCreated: (skill: SkillDetail) => void | Promise<void>
+  onCreated: (skill: SkillDetail) => void
   onCancel: () => void
 }
 

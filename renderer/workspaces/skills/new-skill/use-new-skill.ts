@@ -44,7 +44,7 @@ function check({ name, references, ...texts }: NewSkillFields): NewSkillFaults {
   }
 }
 
-export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<void>) {
+export function useNewSkill(onCreated: (skill: SkillDetail) => void) {
   const kept = useUnsavedForm(NEW_SKILL_KEY, EMPTY)
   const form = {
     ...kept,
@@ -77,7 +77,7 @@ export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<vo
     }
     const created = await makeSkill(draft, sentId, (id) => kept.change({ sentId: id }))
     form.end()
-    await onCreated(created)
+    onCreated(created)
   }, 'settings.skills.editor.createFailed')
   return { form, faults, creating, openReference, setOpenReference }
 }
