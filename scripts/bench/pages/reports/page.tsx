@@ -25,6 +25,8 @@ await loadAssistantTexts()
 const root = createRoot(document.querySelector('#root')!)
 let reports: ResearchReport[] = []
 const LONG_TEXT = 100_000
+/** Notes are found in less than a millisecond, and a page's clock goes in tenths of one. */
+const TIMES = 50
 
 function draw(content: ReactNode): void {
   const component = () => (
@@ -114,10 +116,12 @@ Object.assign(window, {
         return { start, end: start + 20, quote: text.slice(start, start + 20) }
       })
       const started = performance.now()
-      const map = textMap(body)
-      const found = notes.filter((note) => noteRange(map, note)).length
-      if (found < count - 1) throw new Error(`Only ${found} notes were found`)
-      return performance.now() - started
+      for (let time = 0; time < TIMES; time++) {
+        const map = textMap(body)
+        const found = notes.filter((note) => noteRange(map, note)).length
+        if (found < count - 1) throw new Error(`Only ${found} notes were found`)
+      }
+      return (performance.now() - started) / TIMES
     },
   },
 })
