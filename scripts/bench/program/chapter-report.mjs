@@ -1,5 +1,5 @@
 // What the report beside a chapter costs whoever writes in it: from a key to "Saved", with the report open and without, late in
-// a long novel whose story is known. Each pause is long enough for the report to be read anew under the next keys.
+// a long novel whose story is known. The keys begin in the moment in which the report is read anew.
 
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,10 +8,10 @@ import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'
 import { quantile } from '../figures.mjs'
 
-const ROUNDS = 8
-const KEYS = 12
-/** A report follows three seconds after the last word. */
-const PAUSE_MS = 2900
+const ROUNDS = 6
+const KEYS = 40
+/** A report is read so long after the news that the text of its chapter is stored. */
+const REST_MS = 3000
 const PARAGRAPHS = Array(100).fill('夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'.repeat(4))
 
 const load = async (file) => (await runnerImport(join(root, file), { configFile: false })).module
@@ -38,9 +38,7 @@ export async function run() {
       if (isOpen !== (kind === 'open')) await page.getByRole('button', { name: /^Chapter report/ }).click()
       await page.locator('[data-chapter-prose] p').last().click()
       await page.keyboard.press('End')
-      await page.keyboard.press('m')
-      await page.waitForTimeout(PAUSE_MS)
-      const taken = await page.evaluate(timeSaves, KEYS)
+      const taken = await page.evaluate(timeSaves, { keys: KEYS, restMs: REST_MS })
       if (round > 1) times[kind].push(...taken)
     }
     if (process.env.VERBOSE) console.error(times)
@@ -82,8 +80,11 @@ async function openLastChapter(program) {
   return page
 }
 
-/** Runs in the page: milliseconds from each key until the footer says again that all is saved. */
-async function timeSaves(keys) {
+/**
+ * Runs in the page: milliseconds from each key until the footer says again that all is saved. The first one comes in the
+ * moment in which an open report is read anew.
+ */
+async function timeSaves({ keys, restMs }) {
   const isSaved = () => document.querySelector('footer').textContent.includes('Saved on this computer')
   const when = (holds) =>
     new Promise((resolve) => {
@@ -96,10 +97,21 @@ async function timeSaves(keys) {
       observer.observe(document.body, { childList: true, subtree: true, characterData: true })
       look()
     })
+  const type = () => document.execCommand('insertText', false, '夜')
+  const stored = new Promise((resolve) => {
+    const stop = window.quillVane.onDataChanged(({ kinds }) => {
+      if (!kinds.includes('prose')) return
+      stop()
+      resolve()
+    })
+  })
+  type()
+  await stored
+  await new Promise((resolve) => setTimeout(resolve, restMs))
   const times = []
   for (let key = 0; key < keys; key++) {
     const start = performance.now()
-    document.execCommand('insertText', false, '夜')
+    type()
     await when(() => !isSaved())
     await when(isSaved)
     times.push(performance.now() - start)
