@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Line, median } from '../figures.mjs'
 
-const ROUNDS = 10
+const ROUNDS = 25
 
 export const programs = ['scripts/bench/main-process/starts/first-save.ts']
 

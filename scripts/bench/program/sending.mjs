@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'
 
-const ROUNDS = 15
+const ROUNDS = 25
 const TURNS = [10, 200]
 const QUESTION = '讲个故事'
 
