@@ -11,7 +11,7 @@ import {
   hashChapterContent,
   upsertProjectInstructions,
 } from '../novel/index.ts'
-import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
+import { accountRuntime, LocalDatabase, systemEnv } from '../runtime/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
 import { createAsset } from '../story/index.ts'
 import { type VersionNews, writeVersion } from './write-version.ts'
@@ -106,6 +106,27 @@ test('a model hears how the novel is written and whom the passage names, and the
     expect(user).toContain(part)
   expect(user).toContain('Flood: The water rose.')
   expect(user).not.toContain('Nobody here.')
+})
+
+test('of two ways of writing for which there is no room together the older one counts', async () => {
+  await addModel()
+  const request = newNovel('zh-CN', '他划船走了。')
+  database.read((db) => {
+    for (const [age, letter] of ['潮', '汐'].entries()) {
+      const { id: skillId } = createAgentSkill(db, {
+        name: `style-${age}`,
+        description: 'Long.',
+        bodyMarkdown: letter.repeat(24_000),
+        category: 'style',
+        targetAgents: ['writing'],
+      })
+      const { projectId } = request
+      activateSkillForProject(db, { projectId, skillId }, { ...systemEnv, now: () => age })
+    }
+  })
+  await newsOf(request)
+  const [system] = told()
+  expect(['潮潮', '汐汐', 'read_skill'].filter((text) => system!.includes(text))).toEqual(['潮潮'])
 })
 
 test('the texts before the passage that are still in the cloud are fetched, and no others stand in for them', async () => {
