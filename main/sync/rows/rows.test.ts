@@ -452,6 +452,33 @@ test('a skill from a version that sent none reaches the other computer all the s
   })
 })
 
+test('a skill waits for a reference that is late, instead of losing it', async () => {
+  const { id } = await desk.do((db) =>
+    createAgentSkill(db, {
+      name: 'letters',
+      description: 'How letters are written.',
+      bodyMarkdown: 'First the hand.',
+      targetAgents: ['writing'],
+      references: [{ name: 'ink', description: 'More.', bodyMarkdown: 'Blue.' }],
+    }),
+  )
+  const holdReference = (deadAt: number | null) =>
+    desk.do((db) =>
+      db
+        .prepare(
+          `UPDATE sync_operations SET dead_at = ? WHERE entity_table = 'user_skill_reference_contents'`,
+        )
+        .run(deadAt),
+    )
+  const arrived = () => train.db.read((db) => getAgentSkillById(db, id)?.references.length)
+  await holdReference(1)
+  await sync(desk, train, desk, train)
+  expect(arrived()).toBeUndefined()
+  await holdReference(null)
+  await sync(desk, train)
+  expect(arrived()).toBe(1)
+})
+
 test('what a novel lets go of and takes on again, it follows on the other computer, too', async () => {
   const projectId = (desk.all('SELECT id FROM projects') as { id: string }[])[0]!.id
   const { id: skillId } = await desk.do((db) =>
