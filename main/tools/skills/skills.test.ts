@@ -441,6 +441,26 @@ test('the assistant lets its novel take on a style and give it up again', async 
   expect(talk.database.read((db) => listSkillBindings(db, projectId))).toEqual([])
 })
 
+test('a style that the assistant gives a novel is loaded before it writes on in the same turn', async () => {
+  const enableSkill = 'style-plain-realism'
+  const [, taken] = await talk.call(
+    [{ name: 'read_project_metadata', args: {} }],
+    [{ name: 'manage_project_metadata', args: { enableSkill } }],
+  )
+  const [line] = talk.database.read((db) => getAgentSkillById(db, enableSkill)!.bodyMarkdown).split('\n')
+  expect(told()).not.toContain(line)
+  const next = expect.stringContaining(`read_skill: ${enableSkill}`) as string
+  expect(taken).toMatchObject({ next })
+
+  await talk.database.writeTransaction((db) =>
+    db.prepare("UPDATE ai_assistant_sessions SET scope_type = 'global', project_id = NULL").run(),
+  )
+  const novel = { title: 'Peaks', genre: 'mystery', style: enableSkill }
+  const [made, loaded] = await talk.call([{ name: 'create_project', args: novel }], [read(enableSkill)])
+  expect(made).toMatchObject({ next })
+  expect(loaded).toMatchObject({ items: [{ body: expect.any(String) as string }] })
+})
+
 test('cards call a style as it is called on the screen of their author', async () => {
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
   await talk.database.writeTransaction((db) =>

@@ -17,7 +17,7 @@ import { findAwaitingPlan } from '../../../templates/index.ts'
 import { noteWrittenOverview } from '../../documents/kinds/novel-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
-import { assertStyleFits, requireStyle, takeOnSkill } from './skills.ts'
+import { assertStyleFits, requireStyle, takeOnSkill, tellToLoad } from './skills.ts'
 
 const input = z.strictObject({
   title: z.string().trim().min(1).max(200),
@@ -109,4 +109,5 @@ export const createProjectTool = (scope: ToolScope) =>
       loadToolGroups(connection, scope.sessionId, ['novel', 'planning'])
       return [{ kind: 'project', id, name: title }]
     },
+    tell: (connection, { style }) => tellToLoad(connection, style?.id),
   })

@@ -11,7 +11,14 @@ import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
-import { assertCanTakeOn, changedSkills, letGoOfSkill, listNovelSkills, takeOnSkill } from './skills.ts'
+import {
+  assertCanTakeOn,
+  changedSkills,
+  letGoOfSkill,
+  listNovelSkills,
+  takeOnSkill,
+  tellToLoad,
+} from './skills.ts'
 
 export const readProjectMetadata = (scope: ToolScope) =>
   defineTool({
@@ -116,6 +123,7 @@ export const manageProjectMetadata = (scope: ToolScope) =>
       if (changes.description !== undefined) noteWrittenOverview(connection, call, projectId)
       return [{ kind: 'project', id: projectId, name: title }]
     },
+    tell: (connection, { takesOn }) => tellToLoad(connection, takesOn),
   })
 
 const FIELDS = {

@@ -78,6 +78,14 @@ export function takeOnSkill(connection: Connection, projectId: string, skillId: 
 const notTakenOn = (reason: string) =>
   new DocumentError('SKILL_UNAVAILABLE', `This Skill cannot be enabled: ${reason}.`)
 
+/** The requests of a turn hold the ways of writing that there were when it began. */
+export function tellToLoad(connection: Connection, skillId: string | undefined): { next?: string } {
+  const skill = skillId && getAgentSkillById(connection, skillId)
+  return skill
+    ? { next: `Before you write on, load what holds from now on, with read_skill: ${skill.name}` }
+    : {}
+}
+
 export function letGoOfSkill(connection: Connection, projectId: string, bindingId: string): void {
   if (!deactivateSkillForProject(connection, { projectId, bindingId }).ok)
     throw new DocumentError('SKILL_UNAVAILABLE', 'The current Skill binding was not found.')
