@@ -97,10 +97,10 @@ function checkReference(reference: SkillReferenceText): SkillReferenceText {
   const name = reference.name.trim()
   const description = reference.description.trim()
   const bodyMarkdown = reference.bodyMarkdown.trim()
-  if (!isSkillSlug(name)) throw invalid('Reference name must be a lowercase slug.')
-  if (!description || !bodyMarkdown) throw invalid('Reference description and content are required.')
+  if (!isSkillSlug(name)) throw invalid(`Reference name "${name}" must be a lowercase slug.`)
+  if (!description || !bodyMarkdown) throw invalid(`Reference "${name}" needs a description and content.`)
   if (countCharacters(bodyMarkdown) > SKILL_BODY_MAX_CHARS)
-    throw invalid(`A reference has at most ${SKILL_BODY_MAX_CHARS} characters.`)
+    throw invalid(`Reference "${name}" has more than ${SKILL_BODY_MAX_CHARS} characters.`)
   return { name, description, bodyMarkdown }
 }
 

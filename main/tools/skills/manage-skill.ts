@@ -100,10 +100,7 @@ export const manageSkill = (scope: ToolScope) =>
     outdated: 'The skill changed. Review its current content and retry.',
     resolve(connection, given) {
       const { action, ref } = given
-      const references = given.references?.map(({ name, description, content }) => ({
-        name,
-        ...parseReferenceText(serializeSkillText({ description, bodyMarkdown: content })),
-      }))
+      const references = given.references?.map(textOfReference)
       if (action === 'create') return newSkill(connection, scope, given, references ?? [])
       const isDeletion = action === 'delete'
       // New references leave the skill's own text as it is, whoever changes that meanwhile.
@@ -184,6 +181,17 @@ export const manageSkill = (scope: ToolScope) =>
       return [{ kind: 'skill', id: made.id, name }]
     },
   })
+
+function textOfReference({ name, description, content }: z.infer<typeof reference>) {
+  try {
+    return { name, ...parseReferenceText(serializeSkillText({ description, bodyMarkdown: content })) }
+  } catch (error) {
+    if (!(error instanceof DocumentError)) throw error
+    // One of many: the model must know which.
+    const { code, issues } = error
+    throw new DocumentError(code, `Correct reference references/${name}.md.`, { issues })
+  }
+}
 
 const thingOf = (
   { name, description, bodyMarkdown }: { name: string; description: string; bodyMarkdown: string },

@@ -95,6 +95,15 @@ export function assertRoom(budget: SkillBudget | undefined): void {
   throw new DocumentError(
     'SKILL_BUDGET',
     `Resident skill descriptions exceed ${budget.budgetChars} characters. Shorten the description or ask the author to disable a skill.`,
+    {
+      issues: [
+        {
+          code: 'budget',
+          field: 'frontmatter.description',
+          message: `Used ${budget.usedChars}, candidate ${budget.candidateChars}.`,
+        },
+      ],
+    },
   )
 }
 

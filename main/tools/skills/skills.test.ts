@@ -335,13 +335,28 @@ test.each([
 })
 
 test.each([
-  ['skill', { name: 'letters' }, 'First the hand', 'See [ink](references/ink.md)', 'MISSING_REFERENCE'],
-  ['skill', { name: 'letters' }, 'description: How', 'about: How', 'VALIDATION_FAILED'],
-  ['skill', { name: 'letters' }, 'letters are', 'long '.repeat(70), 'SKILL_BUDGET'],
-  ['skill-reference', { name: 'words' }, 'Never', '[Never](ink.md)', 'MISSING_REFERENCE'],
+  [
+    'skill',
+    { name: 'letters' },
+    'First the hand',
+    'See [ink](references/ink.md)',
+    { code: 'MISSING_REFERENCE' },
+  ],
+  ['skill', { name: 'letters' }, 'description: How', 'about: How', { code: 'VALIDATION_FAILED' }],
+  [
+    'skill',
+    { name: 'letters' },
+    'letters are',
+    'long '.repeat(70),
+    {
+      code: 'SKILL_BUDGET',
+      issues: [{ message: expect.stringMatching(/^Used \d+, candidate \d+/) as string }],
+    },
+  ],
+  ['skill-reference', { name: 'words' }, 'Never', '[Never](ink.md)', { code: 'MISSING_REFERENCE' }],
 ])(
   'a %s that could not be saved is refused before its author is asked',
-  async (kind, place, oldText, newText, code) => {
+  async (kind, place, oldText, newText, refusal) => {
     await write()
     // What all skills say of themselves has little room left.
     for (let count = 0; count < 20; count++)
@@ -351,7 +366,20 @@ test.each([
       [read('letters', 'letters/words')],
       [{ name: 'edit_document', args: edit }],
     )
-    expect(refused).toMatchObject({ code })
+    expect(refused).toMatchObject(refusal)
+  },
+)
+
+test.each([' ', '潮'.repeat(24_001)])(
+  'of several references the one that is wrong is named',
+  async (content) => {
+    const references = [PAGE, { ...PAGE, name: 'second', content }]
+    const skill = { action: 'create', name: 'salt', description: 'Salt.', body: 'Salt.', references }
+    const [refused] = await talk.call([manage(skill)])
+    expect(refused).toMatchObject({
+      code: 'VALIDATION_FAILED',
+      message: expect.stringContaining('second') as string,
+    })
   },
 )
 
