@@ -39,10 +39,10 @@ export async function run() {
   }
 
   try {
-    const short = await measure(['ours', 'bound'], 10_000, 20, 20)
-    const long = await measure(['ours', 'unbound'], 200_000, 5, 40)
-    const marked = await measure(['marked', 'ours'], 10_000, 20, 20)
-    const longMarked = await measure(['marked', 'ours'], 200_000, 5, 40)
+    const short = await measure(['ours', 'bound'], 10_000, 60, 10)
+    const long = await measure(['ours', 'unbound'], 200_000, 7, 40)
+    const marked = await measure(['marked', 'ours'], 10_000, 40, 10)
+    const longMarked = await measure(['marked', 'ours'], 200_000, 7, 40)
     const opening = median(short.ours.open)
     return [
       {
