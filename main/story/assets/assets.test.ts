@@ -139,6 +139,17 @@ test('an event that has left its novel does not go with the chapter that told of
   expect(getAsset(connection, 'Flood')).toBeNull()
 })
 
+test('an event that went with its chapter counts among nobody’s relations', () => {
+  const chapter = story.chapter()
+  create('Ada')
+  create('Fire', { type: 'event', typedDetail: { type: 'event', detail: { sourceChapterId: chapter } } })
+  relate('Ada', 'Fire', 'fears')
+  relate('Fire', 'Ada', 'haunts')
+  expect(getAsset(connection, 'Ada')?.relationCount).toBe(2)
+  story.deleteChapter(chapter)
+  expect(getAsset(connection, 'Ada')).toMatchObject({ relationCount: 0, relations: [] })
+})
+
 test('of typed details an absent field keeps what is stored, and null clears it', () => {
   const chapter = story.chapter()
   const detail = {

@@ -125,13 +125,17 @@ type Ties = Pick<AssetSummary, 'relationCount' | 'chapterMentionCount' | 'recent
 
 const IDS = 'SELECT value FROM json_each(@ids)'
 
+/** An event that went with its chapter leaves what others have recorded of it. Few are deleted, so it is quicker to know those. */
+const isLive = (end: string): string => `${end} NOT IN (SELECT id FROM assets WHERE deleted_at IS NOT NULL)`
+
 /** That somebody took part in an event counts for the event alone. */
 const relationCounts = (within: string): string => `
   SELECT id, count(*) FROM (
-    SELECT source_asset_id AS id FROM asset_relation_current WHERE source_asset_id IN (${IDS}) ${within}
+    SELECT source_asset_id AS id FROM asset_relation_current
+    WHERE source_asset_id IN (${IDS}) ${within} AND ${isLive('target_asset_id')}
     UNION ALL
     SELECT target_asset_id FROM asset_relation_current relations
-    WHERE target_asset_id IN (${IDS}) ${within} AND (relation_type <> '${EVENT_INVOLVED_RELATION_TYPE}' OR EXISTS (
+    WHERE target_asset_id IN (${IDS}) ${within} AND ${isLive('source_asset_id')} AND (relation_type <> '${EVENT_INVOLVED_RELATION_TYPE}' OR EXISTS (
       SELECT 1 FROM assets WHERE id = relations.target_asset_id AND type = 'event'
     ))
   ) GROUP BY id`
