@@ -67,6 +67,11 @@ export function unlinkAllAssets(connection: Connection, plotlineId: string, env:
   for (const { assetId } of links) unlinkPlotlineAsset(connection, plotlineId, assetId, env)
 }
 
+/** Whoever has left the novel takes part no more, until they come back. */
+const OWN_ASSETS = `
+  JOIN assets ON assets.id = links.asset_id AND assets.project_id = plotlines.project_id
+    AND assets.deleted_at IS NULL`
+
 export const listPlotlinesForAsset = (
   connection: Connection,
   assetId: string,
@@ -76,6 +81,7 @@ export const listPlotlinesForAsset = (
     `SELECT plotlines.id AS plotlineId, plotlines.name AS plotlineName
      FROM visible_plotline_asset_links links
      JOIN plotlines ON plotlines.id = links.plotline_id AND plotlines.deleted_at IS NULL
+     ${OWN_ASSETS}
      WHERE links.asset_id = ? AND links.deleted_at IS NULL
      ORDER BY plotlines.priority DESC, plotlines.name`,
   ).all(assetId) as { plotlineId: string; plotlineName: string }[]
@@ -90,7 +96,7 @@ export const listPlotlineAssetLinksForProject = (
        assets.type AS assetType, links.link_role AS linkRole
      FROM visible_plotline_asset_links links
      JOIN plotlines ON plotlines.id = links.plotline_id AND plotlines.deleted_at IS NULL
-     JOIN assets ON assets.id = links.asset_id AND assets.deleted_at IS NULL
+     ${OWN_ASSETS}
      WHERE links.project_id = ? AND links.deleted_at IS NULL
      ORDER BY assets.importance DESC, assets.name`,
   ).all(projectId) as PlotlineAssetLink[]

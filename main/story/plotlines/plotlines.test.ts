@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { MAX_PLOTLINE_STATE_CHARS } from '../../../shared/story/index.ts'
 import { createOutlineNode, createProject, placeOfNumber } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { updateAsset } from '../assets/index.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import {
   createPlotline,
@@ -243,6 +244,22 @@ test('assets of the novel take part in a line; events do so through the chapters
   expect(story.outbox('plotline_asset_links')).toEqual(['create', 'update', 'delete', 'restore'])
   expect(() => link('fire')).toThrow('事件资产不通过资产链接挂到情节线')
   expect(() => link('Stranger')).toThrow('资产与情节线不在同一作品。')
+})
+
+test('who has left the novel takes part in none of its lines, until they come back', () => {
+  const { id } = plotline('Feud')
+  const otherId = createProject(connection, { title: 'Ebb' }).id
+  story.asset('Ada')
+  linkPlotlineAsset(connection, id, 'Ada')
+  const moveAda = (from: string, to: string) => {
+    updateAsset(connection, { id: 'Ada', leaveProjectId: from, linkedProjectId: to })
+    const among = listPlotlineAssetLinksForProject(connection, projectId)
+    return [among.length, listPlotlinesForAsset(connection, 'Ada').length]
+  }
+  expect([moveAda(projectId, otherId), moveAda(otherId, projectId)]).toEqual([
+    [0, 0],
+    [1, 1],
+  ])
 })
 
 test('a plotline that was found in a chapter becomes what its author decides, once', () => {
