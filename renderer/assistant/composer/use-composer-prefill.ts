@@ -2,7 +2,6 @@ import { type RefObject, useEffect } from 'react'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import {
   appendPrefillParts,
-  buildPrefillParts,
   type InvocableCommand,
   replaceComposerTextWithSuggestion,
 } from '../message/index.ts'
@@ -24,12 +23,11 @@ export function useComposerPrefill(
     const taken = useAiAssistantStore.getState().consumeComposerPrefill(sessionId)
     if (!taken) return
     const { text, references, mode, onTaken } = taken
-    field.current?.change((parts) => {
-      if (mode === 'replace') return replaceComposerTextWithSuggestion(parts, text)
-      return hasContent
-        ? appendPrefillParts(parts, text, references, commands)
-        : buildPrefillParts(text, references)
-    })
+    field.current?.change((parts) =>
+      mode === 'replace'
+        ? replaceComposerTextWithSuggestion(parts, text)
+        : appendPrefillParts(parts, text, references, commands),
+    )
     onTaken?.()
     field.current?.focus()
   }

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import {
   appendPrefillParts,
-  buildPrefillParts,
   type ComposerPart,
   detectQuery,
   extractComposerReferences,
@@ -82,10 +81,10 @@ test.each([
 })
 
 test('a prepared text puts its command first, then what it points at', () => {
-  expect(told(buildPrefillParts('/check\nNames only', [storm, asset('Anna')]))).toBe(
+  expect(told(appendPrefillParts([], '/check\nNames only', [storm, asset('Anna')], []))).toBe(
     '/check [The storm] [Anna] Names only',
   )
-  expect(told(buildPrefillParts('/check it', []))).toBe('/check it')
+  expect(told(appendPrefillParts([], '/check it', [], []))).toBe('/check it')
 })
 
 test.each([

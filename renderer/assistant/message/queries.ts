@@ -22,7 +22,7 @@ const AT = String.raw`(?<![\p{Script=Latin}\p{N}])@`
 const AT_QUERY = new RegExp(String.raw`${AT}([^\s@]*)$`, 'u')
 // Commands are also looked for by what they are called, in any script. A second slash makes a path.
 const SLASH_QUERY = /^\s*\/([^\s/]*)$/
-const LEADING_COMMAND = /^(\s*)\/([\w-]+)(?=\s|$)/
+export const LEADING_COMMAND = /^(\s*)\/([\w-]+)(?=\s|$)/
 
 /** The query that ends at the caret. A command can only lead a message. */
 export function detectQuery(textBeforeCaret: string, leadsMessage: boolean): QueryToken | undefined {
