@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
+import type { SkillDraft } from '../../../shared/skills/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
 import {
   createChapter,
@@ -393,16 +394,18 @@ test('a new computer has the whole novel after one pull, however much comes befo
   expect(late.all('SELECT entity_type FROM sync_remote_inbox')).toEqual([])
 })
 
+const LETTERS: SkillDraft = {
+  name: 'letters',
+  description: 'How letters are written.',
+  bodyMarkdown: 'First the hand.',
+  targetAgents: ['writing'],
+  references: [{ name: 'ink', description: 'More.', bodyMarkdown: 'Blue.' }],
+}
+
 test('a skill is on both computers, and of two references that were changed apart none is lost', async () => {
   const part = (name: string, bodyMarkdown = 'Blue.') => ({ name, description: 'More.', bodyMarkdown })
   const { id } = await desk.do((db) =>
-    createAgentSkill(db, {
-      name: 'letters',
-      description: 'How letters are written.',
-      bodyMarkdown: 'First the hand.',
-      targetAgents: ['writing'],
-      references: [part('ink'), part('paper')],
-    }),
+    createAgentSkill(db, { ...LETTERS, references: [part('ink'), part('paper')] }),
   )
   const skill = (computer: SyncedComputer) => computer.db.read((db) => getAgentSkillById(db, id))
   const texts = (computer: SyncedComputer) =>
@@ -432,36 +435,20 @@ test('a skill is on both computers, and of two references that were changed apar
 
 test('a skill from a version that sent none reaches the other computer all the same', async () => {
   const { id } = await desk.do((db) => {
-    const made = createAgentSkill(db, {
-      name: 'harbour',
-      description: 'Scenes at the harbour.',
-      bodyMarkdown: 'Name the wind first.',
-      targetAgents: ['writing'],
-      references: [
-        { name: 'winds', description: 'All winds.', bodyMarkdown: 'The north wind smells of tar.' },
-      ],
-    })
+    const made = createAgentSkill(db, LETTERS)
     for (const table of ['user_skill_contents', 'user_skill_reference_contents', 'sync_operations'])
       db.prepare(`DELETE FROM ${table}`).run()
     return made
   })
   await sync(desk, train)
   expect(train.db.read((db) => getAgentSkillById(db, id))).toMatchObject({
-    bodyMarkdown: 'Name the wind first.',
-    references: [{ bodyMarkdown: 'The north wind smells of tar.' }],
+    bodyMarkdown: 'First the hand.',
+    references: [{ bodyMarkdown: 'Blue.' }],
   })
 })
 
 test('a skill waits for a reference that is late, instead of losing it', async () => {
-  const { id } = await desk.do((db) =>
-    createAgentSkill(db, {
-      name: 'letters',
-      description: 'How letters are written.',
-      bodyMarkdown: 'First the hand.',
-      targetAgents: ['writing'],
-      references: [{ name: 'ink', description: 'More.', bodyMarkdown: 'Blue.' }],
-    }),
-  )
+  const { id } = await desk.do((db) => createAgentSkill(db, LETTERS))
   const holdReference = (deadAt: number | null) =>
     desk.do((db) =>
       db
@@ -481,15 +468,7 @@ test('a skill waits for a reference that is late, instead of losing it', async (
 
 test('what a novel lets go of and takes on again, it follows on the other computer, too', async () => {
   const projectId = (desk.all('SELECT id FROM projects') as { id: string }[])[0]!.id
-  const { id: skillId } = await desk.do((db) =>
-    createAgentSkill(db, {
-      name: 'salt',
-      description: 'Short sentences.',
-      bodyMarkdown: 'No weather.',
-      targetAgents: ['writing'],
-      category: 'style',
-    }),
-  )
+  const { id: skillId } = await desk.do((db) => createAgentSkill(db, { ...LETTERS, category: 'style' }))
   const followed = async () => {
     await sync(desk, train)
     return train.db.read((db) => listBoundSkillRowIds(db, projectId))
@@ -504,15 +483,7 @@ test('what a novel lets go of and takes on again, it follows on the other comput
 
 test('an author hears how far a skill is on its way, and of whatever stops it', async () => {
   const home = SyncedComputer.withSyncOn(cloud)
-  const { id } = await home.do((db) =>
-    createAgentSkill(db, {
-      name: 'letters',
-      description: 'How letters are written.',
-      bodyMarkdown: 'First the hand.',
-      targetAgents: ['writing'],
-      references: [{ name: 'ink', description: 'More.', bodyMarkdown: 'Blue.' }],
-    }),
-  )
+  const { id } = await home.do((db) => createAgentSkill(db, LETTERS))
   const status = () => home.db.read((db) => getUserSkillSyncStatus(db, id))
   expect(status()).toBe('pending')
   const push = vi.fn()
@@ -545,15 +516,7 @@ test('an author hears how far a skill is on its way, and of whatever stops it', 
 
 test('what has come of a skill only in part is not written over, even while the cloud takes nothing', async () => {
   const home = SyncedComputer.withSyncOn(cloud)
-  const { id } = await home.do((db) =>
-    createAgentSkill(db, {
-      name: 'seals',
-      description: 'How seals look.',
-      bodyMarkdown: 'Red.',
-      targetAgents: ['writing'],
-      references: [{ name: 'wax', description: 'More.', bodyMarkdown: 'Hot.' }],
-    }),
-  )
+  const { id } = await home.do((db) => createAgentSkill(db, LETTERS))
   await home.do((db) =>
     db.exec(
       `UPDATE sync_operations SET failure_code = 'storage-limit'; DELETE FROM user_skill_reference_contents`,
