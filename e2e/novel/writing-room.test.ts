@@ -1,3 +1,4 @@
+import Database from 'better-sqlite3'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
@@ -138,6 +139,19 @@ test('a chapter that is deleted in one window can still be read and copied in th
   await other.keyboard.press('Control+c')
   const copied = await other.evaluate(() => navigator.clipboard.readText())
   expect(copied).toContain('Second. Here.')
+
+  // As when it lives on elsewhere, and the cloud brings it back.
+  const database = new Database(computer.databasePath, { timeout: 10_000 })
+  database.exec(`
+    UPDATE chapters SET deleted_at = NULL, yjs_purged_at = NULL, yjs_state = kept.yjs_state
+      FROM chapter_recovery_packages AS kept WHERE kept.source_chapter_id = chapters.id AND kept.title = 'After the ebb';
+    DELETE FROM chapter_recovery_packages WHERE title = 'After the ebb';
+  `)
+  database.close()
+  await button('Restore', other).click()
+  await other.getByText(/deleted elsewhere/i).waitFor({ state: 'detached' })
+  await expect.poll(() => prose(other).getAttribute('contenteditable')).toBe('true')
+  expect(await prose(other).textContent()).toContain('Second. Here.')
 })
 
 test('of a new character an open writing room reads what shows characters, and nothing else', async () => {

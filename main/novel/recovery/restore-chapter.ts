@@ -3,6 +3,7 @@ import { type Connection, type Env, runInTransaction, systemEnv } from '../../ru
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { hashChapterContent } from '../chapters/chapter-row.ts'
 import { nextNumberIn, renumberChapters } from '../chapters/numbering.ts'
+import { isLiveChapter } from '../documents/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
@@ -47,6 +48,10 @@ export function restoreChapterRecovery(
     const stored =
       findChapterPackage(connection, copyOrChapterId) ??
       findChapterPackage(connection, copyOrChapterId, 'source_chapter_id')
+    // It lives on elsewhere and has come back by itself, while somebody still read that it was deleted.
+    if (!stored && isLiveChapter(connection, copyOrChapterId)) {
+      return { chapterId: copyOrChapterId, warnings: [] }
+    }
     if (!stored) throw new RecoveryRefusal('gone', 'Local recovery copy not found.')
     const { id, projectId, sourceChapterId, restoredChapterId } = stored
     if (restoredChapterId !== null) return { chapterId: restoredChapterId, warnings: stored.warnings }

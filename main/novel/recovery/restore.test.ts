@@ -336,6 +336,8 @@ test('a chapter whose original lives on elsewhere can be deleted and restored ag
   connection.exec(`UPDATE chapters SET deleted_at = NULL WHERE id = '${one}'`)
   reviveChapter(connection, { chapterId: one, projectId }, env)
   expect(presentAssetId(connection, 'the-wreck-of-One')).toBe('the-wreck-of-One')
+  // Somebody who still reads that it was deleted gets it as it is.
+  expect(restoreChapterRecovery(connection, one)).toEqual({ chapterId: one, warnings: [] })
   remove(one)
   expect(restore('One').warnings).toEqual([])
 })

@@ -95,6 +95,8 @@ export class ChapterEditOutbox {
   attach(editor: OutboxEditor): void {
     this.#editor = editor
     this.#reported = {}
+    // Whoever opens a chapter that has come back writes in it.
+    this.#isDeleted = false
     // An earlier editor has left something that is not saved yet.
     if (this.#entries.size > 0) this.#report()
   }

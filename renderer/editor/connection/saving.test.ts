@@ -365,3 +365,16 @@ test.each([
   })
   expect(await flush()).toBe('saved')
 })
+
+test('what is written in a chapter that has come back is saved, however soon it is opened again', async () => {
+  const main = new MainProcess('潮')
+  const first = open(main)
+  await settle()
+  main.close()
+  first.close()
+  const second = open(main)
+  await settle()
+  second.write('夜')
+  expect(await flush()).toBe('saved')
+  expect(main.text).toBe('潮\n\n夜')
+})

@@ -119,6 +119,8 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
                   chapterId={shown.id}
                   onRestored={async (chapterId) => {
                     await novel.refresh()
+                    // One that has come back by itself is still the same, but its editor has closed.
+                    if (chapterId === shown.id) flushSync(() => shown.select(null))
                     shown.select(chapterId)
                   }}
                 />

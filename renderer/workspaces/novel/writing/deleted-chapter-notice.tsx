@@ -9,7 +9,7 @@ import {
 
 interface DeletedChapterNoticeProps {
   chapterId: string
-  /** It comes back under another id. */
+  /** It comes back under another id, unless it has come back by itself. */
   onRestored: (chapterId: string) => Promise<void>
 }
 
