@@ -215,6 +215,17 @@ export function observedNamedDocumentPath(
   return reference?.kind === 'named-document' ? reference.path : null
 }
 
+/** All names that are bound, the latest first. */
+export const listNamedDocuments = (
+  connection: Connection,
+  scope: HandleScope,
+): { key: string; path: string }[] =>
+  statement(
+    connection,
+    `SELECT object_key AS key, payload_json ->> '$.path' AS path FROM agent_document_references
+     WHERE session_id = ? AND object_kind = 'document-name' ORDER BY observed_at DESC, id DESC`,
+  ).all(handleScopeId(connection, scope)) as { key: string; path: string }[]
+
 function findObserved(connection: Connection, scope: HandleScope, kind: string, value: string) {
   const row = statement(
     connection,

@@ -14,6 +14,7 @@ export {
   findMentioned,
   type HandleScope,
   handleScopeId,
+  listNamedDocuments,
   mentionObject,
   observedNamedDocumentPath,
   observeNamedDocument,

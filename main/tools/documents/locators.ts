@@ -35,3 +35,9 @@ export const placesAmongNamesakes = (names: readonly string[]): ({ number: numbe
 /** The same for equal names, whatever else was sent with them. */
 export const aliasKey = ({ kind, name, filter, section }: DocumentQuery): string =>
   stableStringify([kind, name, filter, section])
+
+/** What `aliasKey` was made of. */
+export function queryOfAlias(key: string): DocumentQuery {
+  const [kind, name, filter, section] = (JSON.parse(key) as unknown[]).map((part) => part ?? undefined)
+  return { kind, name, filter, section } as DocumentQuery
+}

@@ -2,6 +2,7 @@ import {
   DocumentError,
   enqueueToolObservation,
   forgetShownText,
+  listNamedDocuments,
   observedNamedDocumentPath,
   observeNamedDocument,
 } from '../../assistant/calls/index.ts'
@@ -9,7 +10,7 @@ import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { familiesOf } from './families.ts'
 import type { DocumentEntry, DocumentFamily } from './family.ts'
-import { aliasKey, type DocumentQuery } from './locators.ts'
+import { aliasKey, type DocumentQuery, matchesLocator, queryOfAlias } from './locators.ts'
 
 export interface NamedDocument extends DocumentEntry {
   family: DocumentFamily
@@ -33,16 +34,16 @@ export const namedDocuments = (
  */
 export async function resolveNamedDocument(scope: ToolScope, wanted: DocumentQuery): Promise<NamedDocument> {
   const key = aliasKey(wanted)
-  const { bound, matches } = scope.database.read((connection) => ({
-    bound: observedNamedDocumentPath(connection, scope, key),
+  const { known, matches } = scope.database.read((connection) => ({
+    known: observedNamedDocumentPath(connection, scope, key) ?? knownByMore(connection, scope, wanted),
     matches: namedDocuments(connection, scope, wanted),
   }))
   const [document, ...others] = matches
   const candidates = matches.slice(0, MAX_CANDIDATES).map(({ locator }) => locator)
-  if (bound !== null && !matches.some(({ path }) => path === bound)) {
+  if (known !== null && !matches.some(({ path }) => path === known)) {
     const current = scope.database
       .read((connection) => namedDocuments(connection, scope, { kind: wanted.kind }))
-      .find(({ path }) => path === bound)?.locator
+      .find(({ path }) => path === known)?.locator
     if (document && !others.length)
       await enqueueToolObservation(scope, (connection) => {
         observeNamedDocument(connection, scope, { key, path: document.path }, true)
@@ -67,6 +68,13 @@ export async function resolveNamedDocument(scope: ToolScope, wanted: DocumentQue
     )
   return document
 }
+
+/** Whoever has read a document by its whole name may leave some of that out later, and still means the same one. */
+const knownByMore = (connection: Connection, scope: ToolScope, wanted: DocumentQuery): string | null =>
+  listNamedDocuments(connection, scope).find(({ key }) => {
+    const { kind, name, ...more } = queryOfAlias(key)
+    return kind !== undefined && name !== undefined && matchesLocator({ kind, name, ...more }, wanted)
+  })?.path ?? null
 
 /** From now on these names mean this document. */
 export function bindNames(

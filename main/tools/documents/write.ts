@@ -26,10 +26,10 @@ import {
 import { documentEdits } from './edits/edits.ts'
 import { previewChange } from './edits/preview.ts'
 import { familyOf } from './families.ts'
-import type { DocumentText, WrittenDocument } from './family.ts'
+import type { DocumentEntry, DocumentText, WrittenDocument } from './family.ts'
 import { locatorFields, placeOf } from './input.ts'
 import type { DocumentLocator } from './locators.ts'
-import { type NamedDocument, resolveNamedDocument } from './named.ts'
+import { bindNames, type NamedDocument, resolveNamedDocument } from './named.ts'
 import { reviewWrite, undoWrite } from './review.ts'
 import { MAX_WINDOW, readDocumentWindow } from './window.ts'
 
@@ -169,7 +169,7 @@ export async function writeDocument(scope: ToolScope, input: WriteInput, context
       const message = 'The document changed after review. Review the current text and retry.'
       return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
     }))
-  if (done) await carryOn(scope, call, path, written.revision, done)
+  if (done) await carryOn(scope, call, { path, locator }, written.revision, done)
   return resultOf(written)
 }
 
@@ -186,11 +186,12 @@ const wordsOf = ({
 const carryOn = (
   scope: ToolScope,
   call: ToolInstance,
-  path: string,
+  { path, locator }: DocumentEntry,
   revision: string,
   { before, after: { text, replaced } }: { before: DocumentText; after: ChangedText },
 ): Promise<void> =>
   enqueueToolObservation(scope, (connection) => {
+    bindNames(connection, scope, { path, locator }, locator)
     const shown = readShownText(connection, scope.sessionId, path)
     if (!replaced) return carryShownText(connection, call, path, { revision, until: text.length, calls: [] })
     const known = shown?.revision === before.revision ? shown : { until: 0, calls: [] }

@@ -218,3 +218,27 @@ test.each([
   const start = whole.indexOf(passage)
   expect(chapterProse.mend!(written, { start, end: start + passage.length }, whole)).toBe(text)
 })
+
+test.each(['read', 'written'])(
+  'a chapter that was %s by its whole name is not mixed up with one that bears a part of it now',
+  async (how) => {
+    const lighthouse = { kind: 'chapter', name: 'Lighthouse', filter: { number: 3 } }
+    await talk.database.writeTransaction((db) =>
+      updateChapter(db, { id: chapterIds[2]!, title: lighthouse.name }),
+    )
+    const whole = { ...harbour, filter: { number: 2 } }
+    if (how === 'read') {
+      await authorWrites(1, 'The harbour.')
+      await authorWrites(2, 'The lighthouse.')
+      await talk.call([read(whole), read(lighthouse)])
+    } else await talk.call([replace(whole, 'The harbour.'), replace(lighthouse, 'The lighthouse.')])
+    await talk.database.writeTransaction((db) => {
+      updateChapter(db, { id: chapterIds[1]!, title: 'Quay' })
+      updateChapter(db, { id: chapterIds[2]!, title: harbour.name })
+    })
+    const [refused, again] = await talk.call([replace(harbour, 'Boats.')], [replace(harbour, 'Boats.')])
+    expect(refused).toMatchObject({ code: 'DOCUMENT_RENAMED', current: { name: 'Quay' } })
+    expect(again).toMatchObject({ code: 'READ_REQUIRED' })
+    expect(await proseOf(2)).toBe('The lighthouse.')
+  },
+)
