@@ -89,7 +89,7 @@ export function CreateAssetWorkbenchDialog({
     drafts.end()
     onClose()
   }
-  const hasFilledIn = JSON.stringify(form) !== JSON.stringify(opened) || cover.staged !== null
+  const hasFilledIn = kept.isWritten || cover.staged !== null
   const hasWritten = hasFilledIn || drafts.prompt.trim() !== '' || drafts.drafts.length > 0
   const { leave, question } = useLeaving(hasWritten, () => {
     void cover.clear()

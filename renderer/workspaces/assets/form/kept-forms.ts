@@ -20,7 +20,8 @@ export interface KeptForm extends FormChanges {
   keptAt: number
 }
 
-export const unsavedFormOf = (target: FormTarget): OwnUnsaved => ownUnsaved(`quillVane_assetForm:${target}`)
+export const keyOfForm = (target: FormTarget): string => `quillVane_assetForm:${target}`
+export const unsavedFormOf = (target: FormTarget): OwnUnsaved => ownUnsaved(keyOfForm(target))
 
 export function readKeptForm(unsaved: OwnUnsaved): KeptForm | undefined {
   const kept = unsaved.read()

@@ -1,8 +1,9 @@
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { AssetDetail } from '../../../../shared/story/index.ts'
+import { holdUnsaved } from '../../../shell/index.ts'
 import type { AssetForm } from './asset-form.ts'
 import { type CaughtUp, restoreCaughtUp } from './catch-up.ts'
-import { keepForm, readKeptForm, unsavedFormOf } from './kept-forms.ts'
+import { keepForm, keyOfForm, readKeptForm, unsavedFormOf } from './kept-forms.ts'
 
 /** What the author writes in the form of `target`. It outlives the program until the form has an end. */
 export function useKeptForm(target: string, asset: AssetDetail | undefined, open: () => AssetForm) {
@@ -13,9 +14,13 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   const [form, setForm] = useState(begun.form)
   const [unseen, setUnseen] = useState(begun.unseen)
   const isEnded = useRef(false)
+  const isWritten = JSON.stringify(form) !== JSON.stringify(opened)
+  useEffect(() => (isWritten ? holdUnsaved(keyOfForm(target)) : undefined), [isWritten, target])
   return {
     opened,
     form,
+    /** Something in it is not saved. */
+    isWritten,
     setForm: (next: AssetForm) => {
       setForm(next)
       if (!isEnded.current) keepForm(unsaved, opened, next)
