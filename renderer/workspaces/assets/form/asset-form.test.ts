@@ -38,6 +38,15 @@ test.each<[string, (form: AssetForm) => AssetForm, ReturnType<typeof changedFiel
   expect(changedFields(opened, change(opened))).toEqual(sent)
 })
 
+test('an event has its era again when its novel is chosen again', () => {
+  const { typedDetail } = createAssetForm('event', 'tides')
+  const detail = { ...typedDetail.detail, eraId: 'flood' }
+  const event = { ...createAssetForm('event', 'tides'), typedDetail: { type: 'event', detail } } as AssetForm
+  const left = changeNovel(event, event, 'dunes')
+  expect(left.typedDetail.detail).toMatchObject({ eraId: null })
+  expect(changedFields(event, changeNovel(left, event, 'tides'))).toEqual({})
+})
+
 test('a form catches up with what others have saved, and names the texts that would be lost', () => {
   const before = { ...opened, coreSetting: 'A courier.', supplementarySettings: 'Left-handed.' }
   const mine: AssetForm = {

@@ -147,6 +147,7 @@ export const changeKind = (form: AssetForm, type: AssetType): AssetForm => ({
 export function changeNovel(form: AssetForm, opened: AssetForm, linkedProjectId: string | null): AssetForm {
   const isBack = linkedProjectId === opened.linkedProjectId
   const { typedDetail } = form
+  const eraId = isBack && opened.typedDetail.type === 'event' ? opened.typedDetail.detail.eraId : null
   return {
     ...form,
     linkedProjectId,
@@ -154,7 +155,7 @@ export function changeNovel(form: AssetForm, opened: AssetForm, linkedProjectId:
     initialRelations: isBack ? form.initialRelations : [],
     typedDetail:
       typedDetail.type === 'event'
-        ? { type: 'event', detail: { ...typedDetail.detail, eraId: null } }
+        ? { type: 'event', detail: { ...typedDetail.detail, eraId } }
         : typedDetail,
   }
 }
