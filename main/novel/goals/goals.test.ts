@@ -128,9 +128,9 @@ test('looking at home does not end the streak', () => {
 })
 
 test('home sums what is live and compares spans of equal length', () => {
-  insertGoal('2031-04-02', 2000, 300, 3)
-  insertGoal('2031-04-01', 2000, 500, 7)
-  insertGoal('2031-03-25', 2000, 900)
+  insertGoal('2031-04-03', 2000, 300)
+  insertGoal('2031-04-02', 2000, 500)
+  insertGoal('2031-03-26', 2000, 900)
   connection.exec(`
     INSERT INTO projects (id, title, status, created_at, updated_at, deleted_at) VALUES
       ('old', 'Ebb', 'archived', 0, 0, NULL), ('gone', 'Mud', 'writing', 0, 0, 1);
@@ -154,7 +154,7 @@ test('home sums what is live and compares spans of equal length', () => {
     activeNovelsDrafting: 1,
     activeNovelsFinished: 0,
     consecutiveWritingDays: 0,
-    longestStreakDays: 7,
+    longestStreakDays: 2,
     aiGenerationCount: 6,
     aiGenerationDelta: -1,
   })

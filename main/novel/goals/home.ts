@@ -10,7 +10,7 @@ import { listProjects } from '../projects/index.ts'
 import { listActivities } from './activity-log.ts'
 import { getTodayGoal } from './daily-goals.ts'
 import { localDateKey, shiftDateKey } from './dates.ts'
-import { readWritingStreak } from './writing-stats.ts'
+import { readWritingStreaks } from './writing-stats.ts'
 
 const RECENT_PROJECTS = 5
 const RECENT_ACTIVITIES = 10
@@ -58,7 +58,8 @@ function readProgress(
 export function getGlobalStats(connection: Connection, env: Env = systemEnv): GlobalStats {
   const now = env.now()
   const today = localDateKey(now)
-  const words = readWeeks(connection, shiftDateKey(today, -7), shiftDateKey(today, -14))
+  const words = readWeeks(connection, shiftDateKey(today, -6), shiftDateKey(today, -13))
+  const streaks = readWritingStreaks(connection, today)
   const generations = readGenerations(connection, now)
   return {
     totalWordCount: connection
@@ -73,8 +74,8 @@ export function getGlobalStats(connection: Connection, env: Env = systemEnv): Gl
     newWordsThisWeek: words.thisWeek,
     newWordsThisWeekDelta: words.thisWeek - words.weekBefore,
     ...readNovelCounts(connection),
-    consecutiveWritingDays: readWritingStreak(connection, today),
-    longestStreakDays: words.longestStreak,
+    consecutiveWritingDays: streaks.current,
+    longestStreakDays: streaks.longest,
     aiGenerationCount: generations.total,
     aiGenerationDelta: generations.thisMonth - generations.monthBefore,
   }
@@ -86,11 +87,10 @@ function readWeeks(connection: Connection, weekStart: string, weekBeforeStart: s
       `SELECT coalesce(sum(current_word_count) FILTER (WHERE goal_date >= @weekStart), 0) AS thisWeek,
          coalesce(sum(current_word_count) FILTER (
            WHERE goal_date >= @weekBeforeStart AND goal_date < @weekStart
-         ), 0) AS weekBefore,
-         coalesce(max(streak_days), 0) AS longestStreak
+         ), 0) AS weekBefore
        FROM daily_word_goals`,
     )
-    .get({ weekStart, weekBeforeStart }) as { thisWeek: number; weekBefore: number; longestStreak: number }
+    .get({ weekStart, weekBeforeStart }) as { thisWeek: number; weekBefore: number }
 }
 
 function readNovelCounts(connection: Connection) {

@@ -32,10 +32,22 @@ export function getWritingMonth(connection: Connection, monthKey: string): Writi
   return buildMonthCalendar(readRange(connection, firstDate, lastDate), monthKey)
 }
 
-/** The streak over all novels, as every page shows it. */
-export function readWritingStreak(connection: Connection, today: string): number {
-  const days = readRange(connection, shiftDateKey(today, -STREAK_LOOKBACK_DAYS), today)
-  return computeStreakDays(days, today, STREAK_LOOKBACK_DAYS)
+/** Over all novels: the streak as every page shows it, and the longest that there ever was. */
+export function readWritingStreaks(
+  connection: Connection,
+  today: string,
+): { current: number; longest: number } {
+  const days = readRange(connection, '', today)
+  let streak = 0
+  let longest = 0
+  let next = ''
+  for (const { date, netWordCount } of days) {
+    if (netWordCount <= 0) continue
+    streak = date === next ? streak + 1 : 1
+    longest = Math.max(longest, streak)
+    next = shiftDateKey(date, 1)
+  }
+  return { current: computeStreakDays(days, today, STREAK_LOOKBACK_DAYS), longest }
 }
 
 /** The days on which something was counted, in order, both ends included. */
