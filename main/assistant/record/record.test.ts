@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
-import { type Connection, LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
+import { type Connection, LocalDatabase, resetAccountCaches, systemEnv } from '../../runtime/index.ts'
 import { authorSays } from './author-says.ts'
 import { checkoutMessage } from './checkout.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
@@ -249,6 +249,23 @@ test('what an ended run has left is read once, unless something was taken back',
     db.prepare("DELETE FROM ai_assistant_message_parts WHERE message_id = 'Rain.'").run(),
   )
   expect(heard()).toEqual(['Hail.'])
+})
+
+test('the summary that was made last counts, also when the clock was set back since', async () => {
+  await complete(await submit('s', 'Rain.'))
+  await complete(await submit('s', 'Wind.'))
+  await database.writeTransaction((db) => {
+    for (const [index, summary] of ['It rains.', 'It rains, and there is wind.'].entries()) {
+      const env = { ...systemEnv, now: () => 1000 - index }
+      const told = { summary, sourceHash: '', executionFacts: [], retainedPartIds: [] }
+      insertCompactionCheckpoint(db, { sessionId: 's', coversThroughOrdinal: index + 1, ...told }, env)
+    }
+  })
+  const summary = 'It rains, and there is wind.'
+  expect(database.read((db) => loadTranscriptSnapshot(db, 's'))).toMatchObject({ checkpoint: { summary } })
+  expect(database.read((db) => listAiAssistantSessions(db, { scopeType: 'global' }))).toMatchObject([
+    { latestSummary: summary },
+  ])
 })
 
 test('what stays beside a summary made in mid-answer is still there for the next message', async () => {

@@ -30,7 +30,7 @@ const SELECT_SESSION = `
   FROM ai_assistant_sessions s
   LEFT JOIN ai_assistant_compaction_checkpoints c ON c.rowid = (
     SELECT rowid FROM ai_assistant_compaction_checkpoints
-    WHERE session_id = s.id ORDER BY created_at DESC, rowid DESC LIMIT 1
+    WHERE session_id = s.id ORDER BY rowid DESC LIMIT 1
   )`
 
 /**

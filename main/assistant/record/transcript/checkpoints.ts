@@ -33,11 +33,12 @@ export function readLatestCompactionCheckpoint(
   connection: Connection,
   sessionId: string,
 ): CompactionCheckpoint | null {
+  // In the order in which they were made, whatever the clock said.
   const row = statement(
     connection,
     `SELECT id, covers_through_ordinal AS coversThroughOrdinal, summary,
        retained_part_ids_json AS retained, execution_facts_json AS facts
-     FROM ai_assistant_compaction_checkpoints WHERE session_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1`,
+     FROM ai_assistant_compaction_checkpoints WHERE session_id = ? ORDER BY rowid DESC LIMIT 1`,
   ).get(sessionId) as
     | (Omit<CompactionCheckpoint, 'retainedPartIds' | 'executionFacts'> &
         Record<'retained' | 'facts', string>)
