@@ -17,6 +17,7 @@ import {
   selectAccountDataPaths,
 } from '../../runtime/index.ts'
 import { assistantImages } from '../../shell/index.ts'
+import { executionSupervisor } from '../calls/index.ts'
 import { assistantSubsystem } from '../index.ts'
 
 let database: LocalDatabase
@@ -320,6 +321,25 @@ test('a message that is taken back stops its answer, and goes with all that foll
   // A page that heard no answer asks again.
   expect(await replace('second', 'other')).toMatchObject({ runId })
   await expect(replace('second', 'another')).rejects.toThrow('no longer available')
+})
+
+test('a message from another window stays, although one before it was about to be taken back', async () => {
+  answers = [{ text: ['One.'] }, { text: ['Two.'] }]
+  const { runId } = await send('Question 1', 'first')
+  await until('completed')
+  let letGo = () => {}
+  const completion = new Promise<void>((resolve) => (letGo = resolve))
+  executionSupervisor.registerExecution({ runId, sessionId: 's', completion })
+  const drain = vi.spyOn(executionSupervisor, 'drainSessions')
+  const turn = { sessionId: 's', userMessageId: 'other', content: 'Instead', model }
+  const replaced = askAsPage('aiAssistantRunCreate', { ...turn, replaceMessageId: 'first' })
+  const refused = expect(replaced).rejects.toThrow('gone on meanwhile')
+  await expect.poll(() => drain.mock.calls.length).toBe(1)
+  await send('Question 2')
+  letGo()
+  await refused
+  await until('completed')
+  expect(await messages()).toEqual(['Question 1', 'One.', 'Question 2', 'Two.'])
 })
 
 test('a conversation is named after its first answer, by the model that it talks to, unless its author has named it', async () => {

@@ -4,7 +4,7 @@ import {
   pointsAtSeveral,
   type ToolGroup,
 } from '../../../shared/assistant/index.ts'
-import { broadcastToAllWindows, refusal } from '../../ipc/index.ts'
+import { AppIpcError, broadcastToAllWindows, refusal } from '../../ipc/index.ts'
 import {
   requireUsableCredential,
   resolveModelCapabilities,
@@ -18,6 +18,7 @@ import { forgetTextsNotShown } from '../calls/index.ts'
 import { pointedAt, renderReferences } from '../context/references.ts'
 import {
   checkoutMessage,
+  findLatestRunId,
   findSubmittedRun,
   getActivePlanSet,
   hasPictures,
@@ -98,9 +99,15 @@ export async function createAuthoredAssistantRun(
 
   const hasPlan = () => database.read((db) => getActivePlanSet(db, sessionId) !== null)
   const hadPlan = hasPlan()
+  const lastRunId = database.read((db) => findLatestRunId(db, sessionId))
   await rehearse(database, submit)
   await prepareMessageCheckout(database, sessionId, replaceMessageId)
-  const created = await words.write(submit)
+  const created = await words.write((connection) => {
+    // Whoever takes a message back means what followed it then, and nothing that another window has sent since.
+    if (findLatestRunId(connection, sessionId) !== lastRunId)
+      throw new AppIpcError('CONFLICT', 'The conversation has gone on meanwhile. Please retry.')
+    return submit(connection)
+  })
   if (hadPlan && !hasPlan())
     broadcastToAllWindows('aiAssistantActivePlanChanged', { sessionId, batchId: null })
   return created
