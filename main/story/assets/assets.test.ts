@@ -139,6 +139,21 @@ test('an event that has left its novel does not go with the chapter that told of
   expect(getAsset(connection, 'Flood')).toBeNull()
 })
 
+test('an event that was something else while its chapter was deleted stays when it is an event again', () => {
+  const chapters = [story.chapter(), story.chapter()]
+  for (const [index, name] of ['Fire', 'Flood'].entries()) {
+    const detail = { sourceChapterId: chapters[index], summary: 'All burns.' }
+    create(name, { type: 'event', typedDetail: { type: 'event', detail } })
+    update(name, { type: 'custom' })
+  }
+  story.deleteChapter(chapters[0]!)
+  const again = ['Fire', 'Flood'].map((name) => update(name, { type: 'event' }).typedDetail.detail)
+  expect(again).toMatchObject([
+    { summary: 'All burns.', sourceChapterId: null },
+    { summary: 'All burns.', sourceChapterId: chapters[1] },
+  ])
+})
+
 test('an event that went with its chapter counts among nobody’s relations', () => {
   const chapter = story.chapter()
   create('Ada')

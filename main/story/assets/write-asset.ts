@@ -9,7 +9,7 @@ import {
 import { refusal } from '../../ipc/index.ts'
 import { logActivity, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
-import { requireLiveProject } from '../facts/index.ts'
+import { findChapterAnchorRow, requireLiveProject } from '../facts/index.ts'
 import { recordRelationChange } from '../ledger/index.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
 import { toTagsJson } from '../tags.ts'
@@ -137,7 +137,7 @@ export function updateAsset(
     if (input.typedDetail || input.type || input.importance) {
       saveTypedDetail(connection, asset, input.typedDetail, env)
     }
-    if (stored.projectId && stored.projectId !== owner) releaseFromChapter(connection, asset, env)
+    if (input.type || stored.projectId !== owner) releaseFromChapter(connection, asset, owner, env)
     return getAsset(connection, id)!
   })
 }
@@ -166,14 +166,19 @@ function moveBetweenProjects(
   return { owner, scope }
 }
 
-/** The chapter that told of an event would otherwise take it along when it is deleted. */
+/**
+ * An event goes with the chapter that tells of it. One that has left that chapter's novel stays, and so does one that was
+ * something else while the chapter was deleted.
+ */
 function releaseFromChapter(
   connection: Connection,
   asset: Parameters<typeof saveTypedDetail>[1],
+  owner: string | null,
   env: Env,
 ): void {
   const { type, detail } = getTypedDetail(connection, asset.id, asset.type)
   if (type !== 'event' || !detail.sourceChapterId) return
+  if (owner && findChapterAnchorRow(connection, owner, detail.sourceChapterId)) return
   saveTypedDetail(connection, asset, { type, detail: { sourceChapterId: null } }, env)
 }
 
