@@ -18,6 +18,7 @@ test.each<[string, (form: AssetForm) => AssetForm, ReturnType<typeof changedFiel
   ['another name', (form) => ({ ...form, aliases: ['Renny'] }), { aliases: ['Renny'] }],
   ['a mended name', (form) => ({ ...form, name: 'Wrenna' }), { name: 'Wrenna' }],
   ['a kind that was tried and left again', (form) => changeKind(changeKind(form, 'rule'), 'character'), {}],
+  ['another kind, which it may have been before', (form) => changeKind(form, 'rule'), { type: 'rule' }],
   [
     'another novel',
     (form) => changeNovel(form, opened, 'dunes'),

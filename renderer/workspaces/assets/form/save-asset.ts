@@ -7,7 +7,7 @@ import type {
 } from '../../../../shared/story/index.ts'
 import { quillVane } from '../../../shell/index.ts'
 import { type AssetForm, isChangedState, type KnowledgeRow } from './asset-form.ts'
-import { assetTypeHasDurableState } from './typed-detail.ts'
+import { assetTypeHasDurableState, createEmptyTypedDetail } from './typed-detail.ts'
 
 // Every step may be done a second time without harm: after a failure the author presses the same button again.
 
@@ -98,18 +98,17 @@ export function changedFields(opened: AssetForm, form: AssetForm): Omit<UpdateAs
   return changes
 }
 
-function changedDetail(opened: AssetForm, form: AssetForm): AssetTypedDetailPatch | undefined {
-  const { typedDetail } = form
-  if (typedDetail.type !== opened.typedDetail.type) return typedDetail
-  const before = (opened.typedDetail.detail ?? {}) as Record<string, unknown>
+/** An asset that is of a former kind again still has what was written of it then, wherever nothing new is. */
+function changedDetail(opened: AssetForm, { typedDetail }: AssetForm): AssetTypedDetailPatch | undefined {
+  const { type } = typedDetail
+  const known = type === opened.typedDetail.type ? opened.typedDetail : createEmptyTypedDetail(type)
+  const before = (known.detail ?? {}) as Record<string, unknown>
   const detail = Object.fromEntries(
     Object.entries(typedDetail.detail ?? {}).filter(
       ([field, value]) => !isSame(before[field] ?? null, value),
     ),
   )
-  return Object.keys(detail).length > 0
-    ? ({ type: typedDetail.type, detail } as AssetTypedDetailPatch)
-    : undefined
+  return Object.keys(detail).length > 0 ? ({ type, detail } as AssetTypedDetailPatch) : undefined
 }
 
 const changedStates = ({ stateRows }: AssetForm): AuthorStateEdit[] =>
