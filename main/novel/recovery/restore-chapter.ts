@@ -9,6 +9,7 @@ import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
 import { closeGap, type Neighbours, numberInVolume, renameNeighbour } from './neighbours.ts'
 import { EMPTY_GRAPH, OWNED_TABLES, type RecoveryGraph, type StoredRow } from './owned-graph.ts'
+import { presentChapterId } from './packages.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph } from './remap.ts'
 import { insertRow, relinkCopies, relinkSurvivors } from './survivors.ts'
@@ -45,13 +46,12 @@ export function restoreChapterRecovery(
   env: Env = systemEnv,
 ): RestoredChapter {
   return runInTransaction(connection, () => {
+    const knownId = presentChapterId(connection, copyOrChapterId)
     const stored =
       findChapterPackage(connection, copyOrChapterId) ??
-      findChapterPackage(connection, copyOrChapterId, 'source_chapter_id')
-    // It lives on elsewhere and has come back by itself, while somebody still read that it was deleted.
-    if (!stored && isLiveChapter(connection, copyOrChapterId)) {
-      return { chapterId: copyOrChapterId, warnings: [] }
-    }
+      findChapterPackage(connection, knownId, 'source_chapter_id')
+    // Somebody still reads that it was deleted, and it has come back already: from the trash, or from the cloud.
+    if (!stored && isLiveChapter(connection, knownId)) return { chapterId: knownId, warnings: [] }
     if (!stored) throw new RecoveryRefusal('gone', 'Local recovery copy not found.')
     const { id, projectId, sourceChapterId, restoredChapterId } = stored
     if (restoredChapterId !== null) return { chapterId: restoredChapterId, warnings: stored.warnings }

@@ -342,6 +342,17 @@ test('a chapter whose original lives on elsewhere can be deleted and restored ag
   expect(restore('One').warnings).toEqual([])
 })
 
+test('whoever knows a chapter by its first id brings it back also when its copy was deleted again', () => {
+  const one = settled('One')
+  remove(one)
+  const again = restore('One').chapterId
+  const restoreKnown = () => restoreChapterRecovery(connection, one, {}, undefined, env).chapterId
+  expect(restoreKnown()).toBe(again)
+  remove(again)
+  const chapterId = restoreKnown()
+  expect(listChapters(connection, projectId).map(({ id }) => id)).toEqual([chapterId])
+})
+
 test('only the text goes into another novel, and only while there is one', () => {
   remove(settled('One'))
   const other = createProject(connection, { title: 'Shores', language: 'en-US' }, env).id
