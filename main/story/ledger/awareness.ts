@@ -162,9 +162,7 @@ export function countEventAwareness(
          SELECT id FROM chapters
          WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')}
        )
-       AND event_asset_id NOT IN (
-         SELECT id FROM assets WHERE project_id = @projectId AND deleted_at IS NOT NULL
-       )
+       AND event_asset_id NOT IN (SELECT id FROM assets WHERE deleted_at IS NOT NULL)
      GROUP BY character_asset_id`,
   ).raw()
   const characterIds = JSON.stringify(characterAssetIds)

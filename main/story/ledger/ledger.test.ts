@@ -18,6 +18,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import {
   applyAuthorAssetStateEdits,
+  countEventAwareness,
   facetEverSet,
   findAwarenessRecord,
   getClaim,
@@ -416,6 +417,20 @@ test('witnesses of an event are told apart from those who learn of it later', ()
     { eventName: 'fire' },
   ])
   expect(findAwarenessRecord(connection, projectId, chapters[1], 'Ada', 'fire')).toBeNull()
+})
+
+test('nobody knows of an event that is deleted, also when it had left the novel before', () => {
+  for (const [name, owner] of [
+    ['fire', projectId],
+    ['feast', null],
+    ['flood', projectId],
+  ] as const) {
+    story.asset(name, 'event', owner)
+    const known = { characterAssetId: 'Ada', eventAssetId: name, awareness: 'aware' } as const
+    recordEventAwareness(connection, projectId, { ...known, sourceChapterId: chapters[0] })
+  }
+  connection.exec("UPDATE assets SET deleted_at = 1 WHERE id IN ('fire', 'feast')")
+  expect(countEventAwareness(connection, projectId, endOfNumber(3), ['Ada'])).toEqual(new Map([['Ada', 1]]))
 })
 
 test('a chapter whose text has yet to come from another computer keeps its facts', () => {
