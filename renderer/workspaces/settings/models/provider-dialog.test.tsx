@@ -70,6 +70,18 @@ test('a stored provider is tested as it is saved, and says so once the dialog sh
   expect(screen.getByText(/belongs to the earlier address/)).toBeTruthy()
 })
 
+test.each([
+  ['Name', 'Attic', { name: 'Attic' }],
+  ['API Key', 'secret', { apiKey: 'secret', baseUrl: stored.baseUrl }],
+])('a save leaves what another window may have changed meanwhile: %s', async (field, typed, sent) => {
+  const onClose = vi.fn()
+  render(<ModelProviderFormDialog provider={stored} onClose={onClose} />)
+  fill(field, typed)
+  press('Save')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.updateModelProvider).toHaveBeenLastCalledWith({ id: 'home', ...sent })
+})
+
 test('closing the dialog does not lose an address that is half entered', () => {
   const onClose = vi.fn()
   render(<ModelProviderFormDialog onClose={onClose} />)

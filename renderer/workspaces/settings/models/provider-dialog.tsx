@@ -13,7 +13,13 @@ import {
 } from '../../../shell/index.ts'
 import { ConnectionTest } from './connection-test.tsx'
 import { type FaultyField, ProviderFields } from './provider-fields.tsx'
-import { formFromProvider, newProviderForm, type ProviderForm, providerPayload } from './provider-form.ts'
+import {
+  formFromProvider,
+  newProviderForm,
+  providerChanges,
+  type ProviderForm,
+  providerPayload,
+} from './provider-form.ts'
 
 interface ModelProviderFormDialogProps {
   /** The one to change; without it a new one is added. */
@@ -47,10 +53,10 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
 
   // The answer of the write alone decides: the list behind the dialog hears of the change by itself.
   const saving = useAction(async () => {
-    const payload = providerPayload(form)
     try {
-      if (provider) await quillVane.updateModelProvider({ id: provider.id, ...payload })
-      else await quillVane.createModelProvider(payload)
+      if (provider)
+        await quillVane.updateModelProvider({ id: provider.id, ...providerChanges(form, initial) })
+      else await quillVane.createModelProvider(providerPayload(form))
     } catch (error) {
       if (!refusesAddress(error)) throw error
       setFaultyField('baseUrl')

@@ -64,6 +64,18 @@ export const providerPayload = ({ apiKey, modelName, ...form }: ProviderForm): C
   supportsToolCalling: true,
 })
 
+/**
+ * What the author has changed of a stored provider: another window may have changed the rest. A key goes with the address that
+ * stood beside it, or it would be sent to a server that its author has not seen.
+ */
+export function providerChanges(form: ProviderForm, opened: ProviderForm): Partial<CreateModelProviderInput> {
+  const before = providerPayload(opened)
+  const isChanged = ([name, value]: [string, unknown]) =>
+    value !== before[name as keyof CreateModelProviderInput] ||
+    (name === 'baseUrl' && form.apiKey.trim() !== '')
+  return Object.fromEntries(Object.entries(providerPayload(form)).filter(isChanged))
+}
+
 /** A stored key belongs to the server that it was entered for; at another one it is forgotten. */
 export function keepsStoredKey({ hasApiKey, baseUrl }: ModelProvider, form: ProviderForm): boolean {
   return hasApiKey && originOf(form.baseUrl) === originOf(baseUrl)
