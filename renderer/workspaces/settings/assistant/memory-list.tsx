@@ -200,13 +200,20 @@ function MemoryEditor<Memory extends UserMemory>({
         placeholder={t('settings.aiMemory.placeholder')}
         value={form.fields.content}
         unseen={form.unseen.content}
+        isDisabled={saving.isPending}
         onChange={(typed) => form.change({ content: typed })}
       />
       {(saving.error || trouble) && (
         <StatusMessage tone="error">{saving.error ?? (trouble && t(trouble))}</StatusMessage>
       )}
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={end} />
+        <Button
+          size="sm"
+          variant="ghost"
+          label={t('common.cancel')}
+          isDisabled={saving.isPending}
+          onClick={end}
+        />
         <Button
           size="sm"
           variant="primary"

@@ -9,6 +9,8 @@ import {
 } from '../../../shell/index.ts'
 import { UserMemoryManager } from './memory-manager.tsx'
 
+/** What a new memory waits for until it is stored. */
+let storing = Promise.resolve()
 let stored: { id: string; content: string; provenance: object }[] = []
 const news = await vi.hoisted(async () =>
   (await import('../../../shell/data/scripted-news.ts')).scriptedNews(),
@@ -32,6 +34,7 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
       return stored[0]
     },
     createUserMemory: async ({ content }: { content: string }) => {
+      await storing
       if (content.length > 20)
         throw Object.assign(new Error('单条记忆不能超过'), {
           details: { reason: 'memory_too_long', limit: 20 },
@@ -117,4 +120,17 @@ test('a memory that was changed or deleted elsewhere loses neither that nor what
   await save()
   await screen.findByText('No prophecies.', { selector: 'p' })
   expect(stored).toMatchObject([{ id: 'made', content: 'No prophecies.' }])
+})
+
+test('nothing can be written into a memory that is being saved, or it would go with its field', async () => {
+  let finish = () => {}
+  storing = new Promise((resolve) => (finish = resolve))
+  render(<UserMemoryManager onClose={() => {}} />)
+  press('Add a memory')
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox')
+  fireEvent.change(field, { target: { value: 'No dreams' } })
+  await save()
+  await expect.poll(() => field.disabled).toBe(true)
+  finish()
+  await screen.findByText('No dreams', { selector: 'p' })
 })
