@@ -150,11 +150,24 @@ test('what was approved when the program died is proposed afresh, and never writ
   expect(rules()).toBe(RULES)
 })
 
-test('a question without a choice raises nothing, and the model hears how to ask', async () => {
-  const args = { questions: [{ question: 'Who?', options: [{ label: 'Mei' }] }] }
-  await talk.send('Go', { calls: [{ name: 'ask', args }] }, { text: ['Never mind.'] })
+test.each([
+  ['a question without a choice', [['Mei']], 'two to four options'],
+  [
+    'a second question in the same words',
+    [
+      ['Mei', 'Wren'],
+      ['Hobb', 'Ada'],
+    ],
+    'the same words',
+  ],
+])('%s raises nothing, and the model hears how to ask', async (_what, choices, told) => {
+  const questions = choices.map((labels) => ({
+    question: 'Who?',
+    options: labels.map((label) => ({ label })),
+  }))
+  await talk.send('Go', { calls: [{ name: 'ask', args: { questions } }] }, { text: ['Never mind.'] })
   expect(await talk.settled()).toBe('completed')
-  expect(talk.toolAnswers()[0]).toContain('two to four options')
+  expect(talk.toolAnswers()[0]).toContain(told)
 })
 
 test('what the author allows for good asks no more until it is taken back, and deleting asks always', async () => {

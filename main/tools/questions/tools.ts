@@ -3,6 +3,7 @@ import { MAX_ASK_QUESTIONS, normalizeAskQuestions } from '../../../shared/assist
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 
 const INCOMPLETE = 'Give every question a text and two to four options, then ask again.'
+const SAME_WORDS = 'Two questions have the same words. Say in each what it is about, then ask again.'
 
 const option = z.strictObject({
   label: z.string().min(1).max(200).describe('The choice in a few words.'),
@@ -22,7 +23,14 @@ const ask = () =>
   defineTool({
     description:
       'Ask the author what only the author can decide and the work depends on. Put all questions into one call. The author can also answer in their own words. Never ask here whether to make a change.',
-    input: z.strictObject({ questions: z.array(question).min(1, INCOMPLETE).max(MAX_ASK_QUESTIONS) }),
+    input: z.strictObject({
+      questions: z
+        .array(question)
+        .min(1, INCOMPLETE)
+        .max(MAX_ASK_QUESTIONS)
+        // Each answer is known by the words of its question.
+        .refine((all) => new Set(all.map(({ question: words }) => words)).size === all.length, SAME_WORDS),
+    }),
     prepare: (input) => ({ questions: normalizeAskQuestions(input) }),
     run() {
       throw new Error('The author answers this, not the program.')

@@ -4,7 +4,7 @@ import type { AssistantInteraction, ToolItem } from '../../../shared/assistant/t
 import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
 import { forgetUnsent } from '../unsent-storage.ts'
-import { ApprovalGroup, RunContext, ToolView } from './index.ts'
+import { ApprovalGroup, AskQuestionGroup, RunContext, ToolView } from './index.ts'
 
 const api = vi.hoisted(() => ({
   getChapterToolPreview: vi.fn(),
@@ -263,6 +263,28 @@ test.each([
   )
   screen.getByText('Your answer was not saved. Try again.')
   expect(screen.getByRole('textbox')).toHaveProperty('value', ' Neither ')
+})
+
+test('an answer stands for no other question, although its words are the same', async () => {
+  api.respondToAiAssistantAsk.mockResolvedValue({ outcome: 'recorded_waiting', pendingInteractions: 1 })
+  const ask = (...labels: string[]): ToolItem => {
+    const item = question('single')
+    const options = labels.map((label) => ({ label }))
+    const questions = [{ question: 'Its name?', options, variant: 'single' }]
+    return { ...item, interaction: { ...item.interaction, questions } as AssistantInteraction }
+  }
+  const items = [ask('Wren', 'Hobb'), ask('The Gull', 'The Tern')]
+  await act(async () => {
+    render(
+      <RunContext value={RUN}>
+        <AskQuestionGroup items={items} />
+      </RunContext>,
+    )
+  })
+  fireEvent.click(screen.getByLabelText('Hobb'))
+  await press('Answer')
+  screen.getByLabelText('The Gull')
+  expect(button('Answer')).toHaveProperty('disabled', true)
 })
 
 test('what was said against a change is there when it is proposed again after an interruption, and not once it was heard', async () => {

@@ -1,12 +1,19 @@
 import { Check, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
+import type { AskQuestion } from '../../../../shared/assistant/ask.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
 import { ErrorState, InlineMarkdown, quillVane, useTranslation } from '../../../shell/index.ts'
 import { keepUnsent, readUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
 import { ToolCard } from '../tool-card.tsx'
 import { AskQuestionForm } from './ask-question-form.tsx'
-import { answersOfCall, flattenQuestions, type QuestionDraft, type QuestionSlot } from './questions.ts'
+import {
+  answersOfCall,
+  draftKeyOf,
+  flattenQuestions,
+  type QuestionDraft,
+  type QuestionSlot,
+} from './questions.ts'
 
 /** The questions of one or several calls, one at a time. Each call is sent with the answer to its last one. */
 export function AskQuestionGroup({ items }: { items: readonly ToolItem[] }) {
@@ -14,7 +21,10 @@ export function AskQuestionGroup({ items }: { items: readonly ToolItem[] }) {
   const run = useRunIdentity()
   const { sessionId } = run
   const [drafts, setDrafts] = useState<Readonly<Record<string, QuestionDraft>>>({})
-  const draftOf = (question: string) => drafts[question] ?? readUnsent<QuestionDraft>(sessionId, question)
+  const draftOf = (question: AskQuestion) => {
+    const key = draftKeyOf(question)
+    return drafts[key] ?? readUnsent<QuestionDraft>(sessionId, key)
+  }
   const slots = flattenQuestions(items, draftOf)
   const firstOpen = slots.findIndex(({ isOpen, draft }) => isOpen && !draft.isGiven)
   /** Behind it the author has not been. */
@@ -26,9 +36,10 @@ export function AskQuestionGroup({ items }: { items: readonly ToolItem[] }) {
   const kept = useKeptFocus(slot?.key ?? '')
   if (!slot) return null
 
-  const change = ({ question: { question } }: QuestionSlot, draft: QuestionDraft) => {
-    keepUnsent(sessionId, question, draft)
-    setDrafts((known) => ({ ...known, [question]: draft }))
+  const change = ({ question }: QuestionSlot, draft: QuestionDraft) => {
+    const key = draftKeyOf(question)
+    keepUnsent(sessionId, key, draft)
+    setDrafts((known) => ({ ...known, [key]: draft }))
   }
 
   async function submit(answered: QuestionSlot) {
@@ -41,7 +52,7 @@ export function AskQuestionGroup({ items }: { items: readonly ToolItem[] }) {
     const hasArrived = await send(interactionId, () =>
       quillVane.respondToAiAssistantAsk({ ...run, interactionId, answers }),
     )
-    if (hasArrived) for (const { question } of ofCall) keepUnsent(sessionId, question.question, undefined)
+    if (hasArrived) for (const { question } of ofCall) keepUnsent(sessionId, draftKeyOf(question), undefined)
     else change(answered, { ...answered.draft, isGiven: false })
   }
 

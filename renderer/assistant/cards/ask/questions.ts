@@ -24,15 +24,19 @@ export interface QuestionSlot {
   isOpen: boolean
 }
 
+/** Asked again after an interruption, a question is the same one. With other options the same words mean something else. */
+export const draftKeyOf = ({ question, options }: AskQuestion): string =>
+  [question, ...options.map(({ label }) => label)].join('\n')
+
 export function flattenQuestions(
   items: readonly ToolItem[],
-  draftOf: (question: string) => QuestionDraft | undefined,
+  draftOf: (question: AskQuestion) => QuestionDraft | undefined,
 ): QuestionSlot[] {
   return items.flatMap(({ interaction }) => {
     if (interaction?.kind !== 'ask') return []
     const isOpen = interaction.status === 'pending'
     return interaction.questions.map((question, index) => {
-      const draft = (isOpen && draftOf(question.question)) || NO_DRAFT
+      const draft = (isOpen && draftOf(question)) || NO_DRAFT
       const answers = isOpen ? answersOf(question, draft) : recordedAnswers(interaction, question.question)
       return { key: `${interaction.interactionId}:${index}`, interaction, question, draft, answers, isOpen }
     })
