@@ -21,6 +21,9 @@ export interface AssetRecord {
   graph: Part<AssetRelationshipGraph>
 }
 
+/** Of an asset that is still there. */
+export type ReadRecord = AssetRecord & { asset: AssetDetail }
+
 const attempt = <Value>(reading: Promise<Value>): Promise<Part<Value>> =>
   reading.then(
     (value) => ({ value }),

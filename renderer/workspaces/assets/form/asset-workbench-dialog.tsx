@@ -13,7 +13,7 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { useStagedImage } from '../../new-novel/index.ts'
-import type { AssetRecord } from '../detail/use-asset-record.ts'
+import type { ReadRecord } from '../detail/use-asset-record.ts'
 import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.tsx'
 import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
 import type { Novels } from '../library/use-novels.ts'
@@ -26,8 +26,6 @@ import { newAssetTarget } from './kept-forms.ts'
 import { useKeptForm } from './use-kept-form.ts'
 import { useSavingAsset } from './use-saving-asset.ts'
 
-type ReadRecord = AssetRecord & { asset: AssetDetail }
-
 /** A new asset of a kind, or one with all that was read of it when the form opened. */
 export type WorkbenchSubject = { type: AssetType } | { record: ReadRecord }
 
@@ -39,6 +37,8 @@ export interface CreateAssetWorkbenchDialogProps {
   assets: readonly AssetSummary[]
   /** Called with the asset as it is stored, also when something of it could not be saved. */
   onSaved: (asset: AssetDetail, isInNovel: boolean) => void
+  /** Called when the dialog has to go on with an asset of which only the picture could not be saved. */
+  onLeftCover: (stored: ReadRecord) => void
   onClose: () => void
 }
 
@@ -49,6 +49,7 @@ export function CreateAssetWorkbenchDialog({
   novels,
   assets,
   onSaved,
+  onLeftCover,
   onClose,
 }: CreateAssetWorkbenchDialogProps) {
   const { t } = useTranslation()
@@ -69,6 +70,10 @@ export function CreateAssetWorkbenchDialog({
     openProjectId: project?.id,
     onUnseen: (now) => kept.reopen(now),
     onSaved,
+    onLeftCover: (stored) => {
+      kept.goOnFrom(formFromRecord(stored.asset, stored))
+      onLeftCover(stored)
+    },
   })
   const language =
     project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()

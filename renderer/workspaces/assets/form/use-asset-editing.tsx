@@ -20,7 +20,7 @@ interface AssetEditing {
 export function useAssetEditing({
   project,
   ...library
-}: Omit<CreateAssetWorkbenchDialogProps, 'subject' | 'onClose'>): AssetEditing {
+}: Omit<CreateAssetWorkbenchDialogProps, 'subject' | 'onLeftCover' | 'onClose'>): AssetEditing {
   const [subject, setSubject] = useState<WorkbenchSubject>()
   const formsAskedFor = useRef(0)
   const opening = useAction(async (assetId: string) => {
@@ -46,6 +46,7 @@ export function useAssetEditing({
         {...library}
         project={project}
         subject={subject}
+        onLeftCover={(record) => setSubject({ record })}
         onClose={() => setSubject(undefined)}
       />
     ),

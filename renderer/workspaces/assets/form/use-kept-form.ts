@@ -16,6 +16,13 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   const isEnded = useRef(false)
   const isWritten = JSON.stringify(form) !== JSON.stringify(opened)
   useEffect(() => (isWritten ? holdUnsaved(keyOfForm(target)) : undefined), [isWritten, target])
+  const goOnFrom = (stored: AssetForm) => {
+    setKept(undefined)
+    setOpened(stored)
+    setForm(stored)
+    setUnseen({})
+    unsaved.drop()
+  }
   return {
     opened,
     form,
@@ -35,12 +42,9 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
       setForm(now.form)
       setUnseen(now.unseen)
     },
-    startOver: () => {
-      setKept(undefined)
-      setForm(opened)
-      setUnseen({})
-      unsaved.drop()
-    },
+    /** All that the author has written is stored by now. */
+    goOnFrom,
+    startOver: () => goOnFrom(opened),
     /** It is saved, or its author has given it up. */
     end() {
       isEnded.current = true

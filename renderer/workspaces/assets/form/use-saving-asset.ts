@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { AssetDetail } from '../../../../shared/story/index.ts'
 import { quillVane, useAction, useAppStore } from '../../../shell/index.ts'
-import { readAssetRecord } from '../detail/use-asset-record.ts'
+import { type ReadRecord, readAssetRecord } from '../detail/use-asset-record.ts'
 import { type AssetForm, withoutStored } from './asset-form.ts'
 import { type CaughtUp, catchUp } from './catch-up.ts'
 import { createAssetFromForm, updateAssetFromForm } from './save-asset.ts'
@@ -16,13 +16,22 @@ interface SavedAsset {
   onUnseen: (now: CaughtUp) => void
   /** Called with the asset as it is stored, also when something of it could not be saved. */
   onSaved: (asset: AssetDetail, isInNovel: boolean) => void
+  /** Called when all but the picture is stored: what the author changes from then on is a change of that. */
+  onLeftCover: (stored: ReadRecord) => void
 }
 
 /**
  * Saves what the form holds. An asset that was made before something failed is taken over by the next attempt; one that
  * somebody has deleted meanwhile is made once more, if the author wants that.
  */
-export function useSavingAsset({ id: storedId, opened, openProjectId, onUnseen, onSaved }: SavedAsset) {
+export function useSavingAsset({
+  id: storedId,
+  opened,
+  openProjectId,
+  onUnseen,
+  onSaved,
+  onLeftCover,
+}: SavedAsset) {
   const [isGone, setGone] = useState(false)
   const made = useRef<{ id: string; form: AssetForm }>(undefined)
   const savedCover = useRef<string>(undefined)
@@ -56,7 +65,13 @@ export function useSavingAsset({ id: storedId, opened, openProjectId, onUnseen, 
         const { asset } = await readAssetRecord(id, openProjectId)
         if (!asset) return noteGone()
         onSaved(asset, !openProjectId || form.linkedProjectId === openProjectId)
-        return hasCover
+        if (hasCover) return true
+        const stored = await readAssetRecord(id, form.linkedProjectId ?? undefined)
+        if (!stored.asset) return noteGone()
+        made.current = undefined
+        setGone(false)
+        onLeftCover({ ...stored, asset: stored.asset })
+        return false
       } catch (error) {
         const asset = known && (await quillVane.getAsset({ id: known }).catch(() => undefined))
         if (asset === null) return noteGone()
