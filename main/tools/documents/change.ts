@@ -1,7 +1,6 @@
 import { type ChangePreview, DocumentError } from '../../assistant/calls/index.ts'
 import type { AnchorStrategy } from './edits/anchors.ts'
 import { applyDocumentEdits, assertFits, type DocumentEdit, type Replacement } from './edits/edits.ts'
-import { normalizeEscapedProse } from './edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
 import type { DocumentQuery } from './locators.ts'
 
@@ -52,8 +51,7 @@ export function changed(
   if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
   if ('added' in change) {
     const end = text.length
-    const written = normalizeEscapedProse(change.added)
-    const mended = mend?.(written, { start: end, end }, text) ?? written
+    const mended = mend?.(change.added, { start: end, end }, text) ?? change.added
     const added = mended.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd()
     const newText = text ? `${text.endsWith('\n') ? '' : '\n'}${added}` : added
     assertFits(text + newText, maxChars)

@@ -12,7 +12,6 @@ import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { changed, type PreparedWrite } from './change.ts'
 import { assertFits } from './edits/edits.ts'
-import { normalizeEscapedProse } from './edits/escapes.ts'
 import { familyOf } from './families.ts'
 import { parseDocumentPath } from './paths.ts'
 import { findReceipt, type WriteReceipt } from './review.ts'
@@ -108,9 +107,7 @@ export async function replaceStandingProse(
   const { kind, path, title, locator } = receipt
   const family = familyOf(kind)!
   const old = before + standing.text
-  const written = normalizeEscapedProse(text)
-  const chosenText =
-    before + (family.mend?.(written, { start: before.length, end: old.length }, old) ?? written)
+  const chosenText = before + (family.mend?.(text, { start: before.length, end: old.length }, old) ?? text)
   assertFits(chosenText, family.format.maxChars)
   if (chosenText === old && !isProposed) return
   let isChanged = true

@@ -242,3 +242,8 @@ test.each(['read', 'written'])(
     expect(await proseOf(2)).toBe('The lighthouse.')
   },
 )
+
+test('a break that was escaped twice is one behind a passage that was copied exactly, too', async () => {
+  await talk.call([read(rain)], [edit(rain, 'Mei waited.', 'Mei waited.\\n\\nShe sang.')])
+  expect(await proseOf(0)).toBe(`${RAIN}\nShe sang.`)
+})

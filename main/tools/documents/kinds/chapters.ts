@@ -75,8 +75,10 @@ export const chapterProse: DocumentFamily = {
   },
   mend(written, { start, end }, whole) {
     const replaced = whole.slice(start, end)
+    // Whoever writes such signs into a book on purpose has some there already.
+    const plain = replaced !== whole && replaced.includes('\\') ? written : normalizeEscapedProse(written)
     // What models write often begins or ends with breaks, which would become empty paragraphs there.
-    const text = replaced === whole ? normalizeEscapedProse(written).replace(/^(?:[^\S\n]*\n)+/, '') : written
+    const text = replaced === whole ? plain.replace(/^(?:[^\S\n]*\n)+/, '') : plain
     const isLast = whole.slice(end).trim() === ''
     return withoutLayout(isLast ? text.trimEnd() : text, replaced, whole)
   },
