@@ -23,22 +23,28 @@ const WORDS = { usual: USUAL_CHAPTER_WORD_COUNT, least: 500 }
 
 export function ChapterDialog({ projectId, chapter, volumes, onSaved, onClose }: ChapterDialogProps) {
   const { t } = useTranslation()
+  /** Null stands for the latest one. */
+  const knownVolume = (wanted: string | null | undefined) =>
+    volumes.find(({ id }) => id === wanted)?.id ?? null
   const planOf = (stored: ChapterSummary | undefined) => ({
     title: stored?.title ?? '',
-    /** Null stands for the latest one. */
-    volumeId: volumes.find(({ id }) => id === stored?.volumeId)?.id ?? null,
+    volumeId: knownVolume(stored?.volumeId),
     estimatedWordCount: (stored?.estimatedWordCount || WORDS.usual) as number | null,
     outlineSummary: stored?.outlineSummary ?? '',
   })
   const form = useUnsavedForm(`quillVane_chapterPlan:${chapter?.id ?? projectId}`, planOf(chapter), [
     'outlineSummary',
   ])
-  const { title, volumeId, estimatedWordCount, outlineSummary } = form.fields
+  const { title, estimatedWordCount, outlineSummary } = form.fields
+  const chosenId = form.fields.volumeId
+  // The one that was chosen may be gone by now, and would be refused.
+  const volumeId = chosenId === null ? null : (knownVolume(chosenId) ?? knownVolume(chapter?.volumeId))
 
   const change = ({ id }: ChapterSummary) =>
     form.save(
       async (changes, before) => {
-        const saved = await quillVane.updateChapter({ id, ...withPlannedWords(changes, WORDS), before })
+        const plan = { ...changes, ...(changes.volumeId !== undefined && { volumeId }) }
+        const saved = await quillVane.updateChapter({ id, ...withPlannedWords(plan, WORDS), before })
         await onSaved(saved, async () => '')
         return saved
       },

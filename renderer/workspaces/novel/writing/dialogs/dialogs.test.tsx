@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
-import { selectAccountStorage } from '../../../../shell/index.ts'
+import { keepUnsaved, selectAccountStorage } from '../../../../shell/index.ts'
 import { AssetFromPassage } from './asset-from-passage.tsx'
 import { ChapterDialog } from './chapter-dialog.tsx'
 import { withPlannedWords } from './outline-dialog.tsx'
@@ -86,6 +86,20 @@ test('of a chapter only what its author has changed is saved, and an outline of 
     outlineSummary: 'Dark',
     before: { outlineSummary: 'Dusk' },
   })
+})
+
+test.each([
+  ['a new chapter goes into the latest one', undefined, '最新一卷', '创建', api.createChapter, undefined],
+  ['another one stays where it is', lamp as ChapterSummary, 'Ebb', '保存', api.updateChapter, 'ebb'],
+])('when the chosen volume is gone by now, %s', async (_, chapter, shown, submit, sent, volumeId) => {
+  const kept = { changes: { title: 'The lamp', volumeId: 'flood' }, before: { title: '', volumeId: null } }
+  keepUnsaved(`quillVane_chapterPlan:${chapter?.id ?? 'tides'}`, kept)
+  open(chapter)
+  expect(screen.getByRole('combobox').textContent).toContain(shown)
+  press(submit)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(sent.mock.lastCall![0]).toMatchObject({ title: 'The lamp' })
+  expect((sent.mock.lastCall![0] as Partial<ChapterSummary>).volumeId).toBe(volumeId)
 })
 
 test('an outline is not thrown away by a key, and is there again until its author does so', async () => {
