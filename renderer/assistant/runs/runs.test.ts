@@ -231,6 +231,25 @@ test('a conversation that could not be read says so, and is read when somebody a
   expect(shown().reading).toBe('ready')
 })
 
+test('older messages that come late, when another window has taken back what stood below them, are not shown twice', async () => {
+  const say = (id: string): AssistantMessage => ({ id, role: 'user', parts: [], createdAt: 1 })
+  const { hydrateAiAssistantChat } = main.api
+  let answer = () => {}
+  const asked = new Promise<void>((resolve) => (answer = resolve))
+  main.api.hydrateAiAssistantChat = async (which) => {
+    if (which.before !== undefined) await asked
+    return { ...(await hydrateAiAssistantChat(which)), hasOlder: which.before === undefined }
+  }
+  main.messages = [say('later')]
+  await registry.ensureSession('s')
+  const older = registry.loadOlder('s')
+  main.messages = [say('first'), say('instead')]
+  await registry.refresh('s')
+  answer()
+  await older
+  expect(registry.getSnapshot('s').messages.map(({ id }) => id)).toEqual(['first', 'instead'])
+})
+
 test('a run that nobody watches still tells of the chapters that it writes', async () => {
   const news = vi.fn()
   registry = createAgentRunRegistry(main.api, news)

@@ -108,6 +108,8 @@ export function createSessionRuntime(
     const [first] = snapshot.messages
     if (!first || !snapshot.hasOlder) return
     const before = await api.hydrateAiAssistantChat({ threadId: sessionId, before: first.id })
+    // Another window may have taken it back, and then these are not what stands before the messages that are there now.
+    if (snapshot.messages[0]?.id !== first.id) return
     publish({
       messages: [...before.messages, ...snapshot.messages],
       turns: withTurns(before.turns),
