@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { DataKind } from '../../../shared/requests/index.ts'
-import type { NamedRow, SyncConflictView } from '../../../shared/sync/conflicts.ts'
+import type { ConflictingText, NamedRow, SyncConflictView } from '../../../shared/sync/conflicts.ts'
 import { Button, Heading, SegmentedControl, SegmentedControlItem } from '../../kit/index.ts'
 import {
   ErrorState,
@@ -80,9 +80,11 @@ function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
     compared.current = view
     catchUp(mineIn(view))
   }, [view, catchUp])
-  const textOf = (column: string) => form.fields[column] ?? ''
+  // Whoever takes a whole text from the other computer takes it as it stands there now.
+  const textOf = ({ column, theirs, isWhole }: ConflictingText) =>
+    (isWhole && form.changes[column] !== undefined ? theirs : form.fields[column]) ?? ''
   const saving = useAction(async () => {
-    const chosen = Object.fromEntries(texts.map(({ column }) => [column, textOf(column)]))
+    const chosen = Object.fromEntries(texts.map((text) => [text.column, textOf(text)]))
     try {
       await quillVane.resolveSyncConflict({
         id,
@@ -117,9 +119,10 @@ function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
         </>
       }
     >
-      {texts.map(({ column, mine, theirs, isWhole }) => {
+      {texts.map((conflicting) => {
+        const { column, mine, theirs, isWhole } = conflicting
         const label = nameOfColumn(column, t)
-        const text = textOf(column)
+        const text = textOf(conflicting)
         const side = text === mine ? 'mine' : text === theirs ? 'theirs' : ''
         return (
           <section key={column} className="flex flex-col gap-2 not-first:mt-8">
