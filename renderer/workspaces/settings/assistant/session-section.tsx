@@ -1,7 +1,14 @@
 import { useState } from 'react'
 import { AI_SESSION_LIMIT_MAX, AI_SESSION_LIMIT_MIN } from '../../../../shared/preferences/limits.ts'
 import { NumberInput, Switch } from '../../../kit/index.ts'
-import { ConfirmDialog, quillVane, useAppPreferencesStore, useTranslation } from '../../../shell/index.ts'
+import {
+  ConfirmDialog,
+  quillVane,
+  StatusMessage,
+  useAction,
+  useAppPreferencesStore,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 import { sentences } from './sentences.ts'
 
@@ -12,16 +19,15 @@ export function AiSessionSettings() {
   /** A lower limit, and how many conversations it would cost. */
   const [asked, setAsked] = useState<{ limit: number; count: number }>()
 
-  async function change(limit: number | null): Promise<void> {
-    if (limit === null) return
-    const groups = await quillVane.listAiAssistantSessionGroups().catch(() => [])
+  const changing = useAction(async (limit: number) => {
+    const groups = await quillVane.listAiAssistantSessionGroups()
     const sessions = groups.flatMap((group) => group.sessions)
     const loose = sessions.filter(({ pinnedAt }) => pinnedAt === null)
     // They go when the next one is begun.
     const count = Math.min(loose.length, sessions.length + 1 - limit)
     if (limit < preferences.aiSessionLimit && count > 0) setAsked({ limit, count })
     else void patch({ aiSessionLimit: limit })
-  }
+  }, 'common.saveFailed')
 
   return (
     <>
@@ -56,10 +62,13 @@ export function AiSessionSettings() {
             min={AI_SESSION_LIMIT_MIN}
             max={AI_SESSION_LIMIT_MAX}
             value={asked?.limit ?? preferences.aiSessionLimit}
-            onChange={(limit) => void change(limit)}
+            onChange={(limit) => {
+              if (limit !== null) void changing.run(limit)
+            }}
           />
         }
       />
+      {changing.error && <StatusMessage tone="error">{changing.error}</StatusMessage>}
       {asked && (
         <ConfirmDialog
           open
