@@ -18,8 +18,11 @@ import { type EditorLine, type LineNumber, numberBelow, $readLines } from './pro
 /** The lines near the window, by the block of the chapter that they stand in. */
 export type NearLines = ReadonlyMap<NodeKey, EditorLine[]>
 
-/** How much above and below the window counts as near, as a part of its height. */
-const MARGIN = 0.5
+/**
+ * How much above and below the window counts as near, as a part of its height: no more than a turn of the wheel, since each
+ * line that has marks makes every key slower.
+ */
+const MARGIN = 0.15
 
 /**
  * Tells which lines are near the window, and which blocks may have changed: at a key its own, after scrolling and whenever
