@@ -48,9 +48,12 @@ test('a note whose chapter is deleted meanwhile can be copied, and keeps nobody 
   const { page } = program
   const other = await program.openWindow()
   await note(page).fill('Good night, all')
-  await other.evaluate(`quillVane.listProjects()
+  const isDeleted = other.evaluate(`quillVane.listProjects()
     .then(([{ id: projectId }]) => quillVane.listChapters({ projectId }))
-    .then(([{ id }]) => quillVane.deleteChapter({ id }))`)
+    .then(([{ id }]) => quillVane.deleteChapter({ id }))
+    .then(() => true)`)
+  // In a pause the note would be saved, and go with its chapter.
+  while (!(await Promise.race([isDeleted, page.keyboard.type('!')])));
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: /After the ebb$/ }).click()
   await page.getByText(/Its text is still here: “Good night, all/).waitFor()
