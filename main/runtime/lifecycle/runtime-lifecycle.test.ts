@@ -124,6 +124,14 @@ test.each<[string, Partial<RuntimeLifecycleDeps>, object]>([
   expect(await runtime(changes).lifecycle.prepareForExit(quit)).toEqual({ status: 'closed' })
 })
 
+test('a tool that goes on after its run has ended holds up no account switch', async () => {
+  const { lifecycle } = runtime({
+    drainToolExecutions: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+    budgets: { toolDrainMs: 5 },
+  })
+  expect(await lifecycle.prepareForExit(switchAccount)).toEqual({ status: 'closed' })
+})
+
 test('the database keeps its own time even when none is left', async () => {
   const closeDatabase = vi.fn(async (): Promise<CloseOutcome> => {
     await new Promise((resolve) => setTimeout(resolve, 20))

@@ -156,12 +156,14 @@ export function createApplicationRuntimeLifecycle(
   /** A step that runs out of time goes on in the background; a failure that comes later is still logged. */
   function runPhase(phase: QuiescePhase, budgetMs: number, work: () => Promise<void>): Promise<StepOutcome> {
     return new Promise((resolve) => {
+      const working = work()
+      // Set behind those of the work, so that a wait which gives up in time is heard before it.
       const timer = setTimeout(
         () => resolve({ ok: false, result: { status: 'timed_out', phase } }),
         Math.max(0, budgetMs),
       )
       timer.unref()
-      work()
+      working
         .then(
           () => resolve({ ok: true }),
           (error: unknown) => {
