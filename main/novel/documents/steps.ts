@@ -32,23 +32,25 @@ export const chapterDocumentSteps = {
 
 /**
  * Commits every edit that is still in the spool, or says in time that some are left; they stay there. Then the
- * stored texts catch up, so that the next start shows today's words.
+ * stored texts catch up, so that the next start shows today's words. What of that does not fit into the time is no
+ * failure: whoever reads them next brings them up to date.
  */
 async function flushChapterRecoverySpool(timeoutMs: number): Promise<void> {
   let timer: NodeJS.Timeout | undefined
-  const timeout = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('CHAPTER_SPOOL_FLUSH_TIMEOUT')), timeoutMs).unref()
+  const timeout = new Promise<'late'>((resolve) => {
+    timer = setTimeout(() => resolve('late'), timeoutMs).unref()
   })
   try {
-    await Promise.race([flush(), timeout])
+    if ((await Promise.race([emptySpool(), timeout])) === 'late')
+      throw new Error('CHAPTER_SPOOL_FLUSH_TIMEOUT')
+    await Promise.race([tryGetChapterDocumentService()?.flushAll(), timeout])
   } finally {
     clearTimeout(timer)
   }
 }
 
-async function flush(): Promise<void> {
+async function emptySpool(): Promise<void> {
   const spool = tryGetChapterDurability()
   await spool?.replayPendingUpdates()
   if (spool && (await spool.countPendingRecords()) > 0) throw new Error('CHAPTER_SPOOL_NOT_DRAINED')
-  await tryGetChapterDocumentService()?.flushAll()
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { mergeUpdates } from 'yjs'
 import { deleteChaptersInTransaction } from '../../chapters/index.ts'
 import { emptyChapterYjsState } from '../body/states.ts'
@@ -161,6 +161,18 @@ describe('the spool', () => {
     await stage(editor.write('The last words'))
     await chapterDocumentSteps.flushChapterRecoverySpool(1000)
     expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe(editor.text)
+  })
+
+  test('lets the account go when all is safe, though the stored texts have no time to catch up', async () => {
+    await stage(editor.write('The last words'))
+    const catchUp = vi.spyOn(novel.service, 'flushAll').mockReturnValue(new Promise(() => {}))
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const flushed = chapterDocumentSteps.flushChapterRecoverySpool(1000)
+    await expect.poll(() => catchUp.mock.calls.length).toBe(1)
+    vi.advanceTimersByTime(1000)
+    await flushed
+    expect(await novel.spool.countPendingRecords()).toBe(0)
   })
 
   test('hands a predecessor over first, although its own commit had failed', async () => {
