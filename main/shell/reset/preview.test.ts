@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -25,4 +25,18 @@ test('what a reset takes along is counted in all accounts, or not at all', async
   expect(readResetPreview(folder)).toMatchObject({ status: 'ready', accountCount: 2, projectCount: 3 })
   writeFileSync(fileOf('su'), 'no database')
   expect(readResetPreview(folder)).toEqual({ status: 'unavailable' })
+})
+
+test('what is left of a database that was emptied by a crash outlives the question', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'preview-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'lin', 'app.sqlite')
+  const database = new LocalDatabase(file)
+  database.read((connection) => connection.exec("INSERT INTO user_settings VALUES ('any', '1', 0)"))
+  const log = readFileSync(`${file}-wal`)
+  database.close()
+  writeFileSync(file, '')
+  writeFileSync(`${file}-wal`, log)
+  expect(readResetPreview(folder)).toEqual({ status: 'unavailable' })
+  expect(readFileSync(`${file}-wal`).equals(log)).toBe(true)
 })

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { ResetPreview } from '../../../shared/device/index.ts'
@@ -29,6 +29,8 @@ export function readResetPreview(accountsFolder: string): ResetPreview {
 type Counts = Record<'projects' | 'pending' | 'media', number>
 
 function countIn(file: string): Counts {
+  // Whoever opens an emptied file deletes its log, from which the novels can still be rescued.
+  if (statSync(file).size === 0) throw new Error('The database is empty.')
   const database = new Database(file, { readonly: true, fileMustExist: true, timeout: 1000 })
   try {
     const select = database.prepare<[string, string], Counts>(`
