@@ -32,6 +32,9 @@ function openSettings(path: string): Database.Database {
         updated_at INTEGER NOT NULL
       )
     `)
+    // Damage further in would be met by whoever reads the preferences, at every request.
+    const found = String(connection.pragma('quick_check(1)', { simple: true }))
+    if (found !== 'ok') throw new Database.SqliteError(found, 'SQLITE_CORRUPT')
     return connection
   } catch (error) {
     connection.close()

@@ -1,11 +1,13 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { deviceConnectionOf } from './device-database.ts'
 import { LocalDatabase, LocalDatabaseClosedError } from './local-database.ts'
 import { connectNews, noteChange } from './news.ts'
+import { readSetting } from './settings.ts'
 import { runInTransaction } from './transaction.ts'
 import { LocalDataWriteError } from './write-queue.ts'
 
@@ -209,14 +211,21 @@ test('a file that is no database is reported, not thrown, and left as it was', (
   expect(() => keys(database)).toThrow('Local database is unavailable.')
 })
 
-test('damaged preferences of the device are set aside and do not keep an author from their novels', () => {
-  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  mkdirSync(join(folder, 'device'))
-  writeFileSync(
-    join(folder, 'device', 'preferences.sqlite'),
-    'these were preferences once, and long enough to be read',
-  )
-  expect(open().getLocalDataStatus().ok).toBe(true)
-  expect(warned).toHaveBeenCalledOnce()
-  expect(readdirSync(join(folder, 'device')).some((name) => name.includes('.damaged-'))).toBe(true)
-})
+test.each([
+  ['no database any more', () => Buffer.from('these were preferences once, and long enough to be read')],
+  ['damaged behind their first page', (whole: Buffer) => whole.fill(0, 4096)],
+])(
+  'preferences of the device that are %s are set aside and do not keep an author from their novels',
+  (_how, damage) => {
+    const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
+    warned.mockClear()
+    const path = join(folder, 'device', 'preferences.sqlite')
+    open().close()
+    writeFileSync(path, damage(readFileSync(path)))
+    const database = open()
+    expect(database.getLocalDataStatus().ok).toBe(true)
+    expect(database.read((account) => readSetting(deviceConnectionOf(account), 'any'))).toBeUndefined()
+    expect(warned).toHaveBeenCalledOnce()
+    expect(readdirSync(join(folder, 'device')).some((name) => name.includes('.damaged-'))).toBe(true)
+  },
+)
