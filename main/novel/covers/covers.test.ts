@@ -17,7 +17,13 @@ import {
   setAuthoritativeUsage,
 } from '../../shell/index.ts'
 import { bindVaultOwner } from '../../sync/outbox/index.ts'
-import { createProject, deleteProject, getProject, updateProjectCover } from '../projects/index.ts'
+import {
+  createProject,
+  deleteProject,
+  getProject,
+  restoreProject,
+  updateProjectCover,
+} from '../projects/index.ts'
 import { replaceProjectCover, runCoverCommit } from './commit-cover.ts'
 import { withMediaObjectOperation } from './object-operations.ts'
 import { countPointerReferences, deleteMediaIfUnreferenced } from './reclaim.ts'
@@ -85,6 +91,25 @@ test('two novels share a picture until the last of them lets it go', async () =>
   await deleteMediaIfUnreferenced(database, url)
   expect([existsSync(getLocalR2CachePath(key)), deletions()]).toEqual([false, [key]])
   expect(uploads()).not.toContain(key)
+})
+
+test('a character that went to the bin with its novel still has its picture when both come back', async () => {
+  const [tides, ebb] = novels as [string, string]
+  await commit(tides, 'Anna')
+  const url = coverOf(tides)!
+  await database.enqueueWrite((connection) => {
+    connection
+      .prepare(
+        `INSERT INTO assets (id, project_id, type, name, cover_image, created_at, updated_at)
+         VALUES ('anna', ?, 'character', 'Anna', ?, 0, 0)`,
+      )
+      .run(ebb, url)
+    deleteProject(connection, { id: ebb, deleteAssociatedAssets: true })
+  })
+  await commit(tides, 'harbour')
+  await database.enqueueWrite((connection) => restoreProject(connection, ebb))
+  expect(rows('SELECT cover_image FROM assets WHERE deleted_at IS NULL')).toEqual([url])
+  expect([existsSync(getLocalR2CachePath(parseR2PointerKey(url)!)), deletions()]).toEqual([true, []])
 })
 
 test('a picture that comes back takes its deletion from the queue', async () => {

@@ -6,7 +6,8 @@ import { withMediaObjectOperation } from './object-operations.ts'
 
 /**
  * How many novels and assets show the picture at this address. A novel in the recycle bin counts: it may come
- * back. Leaves out the novel named last and the assets that belong to it, for when it is about to go.
+ * back, and with it the assets that were deleted in the same moment. Leaves out the novel named last and the
+ * assets that belong to it, for when it is about to go.
  */
 export function countPointerReferences(
   connection: Connection,
@@ -23,8 +24,11 @@ export function countPointerReferences(
           WHERE permanently_deleted = 0 AND id IS NOT @excluded
             AND cover_url IN (SELECT value FROM json_each(@spellings)))
          + (SELECT count(*) FROM assets
-            WHERE deleted_at IS NULL AND (@excluded IS NULL OR project_id IS NOT @excluded)
-              AND cover_image IN (SELECT value FROM json_each(@spellings)))`,
+            WHERE (@excluded IS NULL OR project_id IS NOT @excluded)
+              AND cover_image IN (SELECT value FROM json_each(@spellings))
+              AND (deleted_at IS NULL OR deleted_at IN (
+                SELECT deleted_at FROM projects WHERE permanently_deleted = 0 AND id IS NOT @excluded
+              )))`,
     )
     .pluck()
     .get({ spellings: JSON.stringify(spellings), excluded: excludeOwnedProjectId }) as number
