@@ -106,9 +106,13 @@ export class Identity {
 
 const SOON = { timeoutMs: IDENTITY_CALL_MS }
 
-/** Whether the backend will never take this refresh token again, as opposed to being out of reach. */
+/**
+ * Whether the backend will never take this refresh token again, as opposed to being out of reach. What stands between, such as
+ * a proxy, refuses in its own name, without a status of the backend's, and must sign nobody out.
+ */
 export function isRefreshRejected(error: unknown): boolean {
-  return error instanceof ConnectError && [Code.Unauthenticated, Code.PermissionDenied].includes(error.code)
+  if (!(error instanceof ConnectError) || !error.metadata.has('grpc-status')) return false
+  return [Code.Unauthenticated, Code.PermissionDenied].includes(error.code)
 }
 
 function requireSession(session: Session | undefined): AuthSession {

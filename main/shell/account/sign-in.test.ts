@@ -1,4 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http2'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Code, ConnectError } from '@connectrpc/connect'
@@ -33,7 +35,11 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-function start({ opensLinks = true, windows = [] as HostWindow[] } = {}): AccountServices {
+function start({
+  opensLinks = true,
+  windows = [] as HostWindow[],
+  environment = backend.addresses as Record<string, string>,
+} = {}): AccountServices {
   opened = []
   const services: AccountServices = createAccountServices({
     host: {
@@ -53,7 +59,7 @@ function start({ opensLinks = true, windows = [] as HostWindow[] } = {}): Accoun
     },
     authFilePath: join(folder, 'auth.encrypted'),
     isPackaged: false,
-    environment: backend.addresses,
+    environment,
     boundary: {
       assertAccessible() {
         if (!services.auth.getCurrentUserId()) throw new Error('UNAUTHENTICATED')
@@ -210,6 +216,19 @@ test('whoever is signed out without asking is told so until they sign in again',
   await signIn({ account })
   await program.auth.logOut()
   expect(await program.auth.getLostSession()).toBeNull()
+})
+
+test('a proxy that refuses to renew the session signs nobody out', async () => {
+  const account = await signIn()
+  await program.auth.waitForAuthPersistence()
+  const proxy = createServer((_request, response) => response.writeHead(403).end('Blocked'))
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
+  const { port } = proxy.address() as AddressInfo
+  program = start({ environment: { LARKSPINDLE_GRPC_URL: `http://127.0.0.1:${port}` } })
+  await program.auth.ensureAuthStateLoaded()
+  expect(await program.auth.refreshAccessToken()).toBe(false)
+  expect(program.auth.getCurrentUserId()).toBe(account)
+  proxy.close()
 })
 
 test('a sign-in that nobody answers ends by itself', async () => {
