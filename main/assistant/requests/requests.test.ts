@@ -292,6 +292,13 @@ test('a picture reaches a model that sees, also with every later question, and n
   const [message] = (await askAsPage('aiAssistantChatHydrate', { threadId: 's' })).messages
   expect(message?.parts).toMatchObject([{ type: 'image', assistantImage: { id, name: 'Tower.png' } }])
 
+  // One that is lost ends no conversation.
+  await rm(assistantImages().path(id))
+  answers = [{ text: ['I remember it.'] }]
+  await send('And the door?')
+  await until('completed')
+  expect(server.requests.at(-1)?.messages[1]?.content).toMatchObject([{ type: 'text' }, { type: 'text' }])
+
   await askAsPage('modelProviderUpdate', { id: model.providerId, supportVisual: false })
   await expect(send('And the roof?')).rejects.toThrow('IMAGE_MODEL_REQUIRED')
 })

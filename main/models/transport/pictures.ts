@@ -33,6 +33,20 @@ export function mapImageContent<Message extends { role?: string; content?: unkno
   })
 }
 
+/** Says that there was a picture where its file is damaged or gone: one of them must not end its conversation for good. */
+function tellOfLostPictures(messages: readonly Part[], lost: ReadonlySet<string>): Part[] {
+  const inWords = (part: Part): Part => {
+    let url = ''
+    PICTURE_PARTS[String(part.type)]?.(part, (address) => (url = address))
+    const type = part.type === 'input_image' ? 'input_text' : 'text'
+    return lost.has(url) ? { type, text: '[A picture that can no longer be read]' } : part
+  }
+  return messages.map((message) => {
+    const { content } = message
+    return Array.isArray(content) ? { ...message, content: (content as Part[]).map(inWords) } : message
+  })
+}
+
 /**
  * Puts the pictures themselves in the place of their addresses, with each attempt anew: a request that is kept or
  * compiled again holds addresses only.
@@ -59,15 +73,19 @@ export function withProviderImageInput(
     })
     if (!places.size) return send(input, init)
 
-    // Joined as bytes: twenty megabytes of text would hold up everything else.
-    const mark = randomUUID()
-    const marked = mapImageContent(messages, (url) => `${mark}${url}${mark}`)
-    const pieces = JSON.stringify({ ...body, [member]: marked }).split(mark)
     const inlined = new Map<string, Buffer>()
+    const lost = new Set<string>()
     let total = 0
     for (const [url, count] of places) {
       init?.signal?.throwIfAborted()
-      const bytes = await read(assistantImageIdOf(url)!)
+      const bytes = await read(assistantImageIdOf(url)!).catch((error: Error) => {
+        if (error.message !== 'IMAGE_REFERENCE_INVALID') throw error
+        return undefined
+      })
+      if (!bytes) {
+        lost.add(url)
+        continue
+      }
       total += bytes.length * count
       if (total > MAX_REQUEST_PICTURE_BYTES) throw tooLarge()
       inlined.set(
@@ -75,6 +93,11 @@ export function withProviderImageInput(
         Buffer.from(`data:image/webp;base64,${Buffer.from(bytes).toString('base64')}`, 'latin1'),
       )
     }
+    // Joined as bytes: twenty megabytes of text would hold up everything else.
+    const mark = randomUUID()
+    const shown = lost.size ? tellOfLostPictures(messages, lost) : messages
+    const marked = mapImageContent(shown, (url) => `${mark}${url}${mark}`)
+    const pieces = JSON.stringify({ ...body, [member]: marked }).split(mark)
     const whole = Buffer.concat(
       pieces.map((piece, index) => (index % 2 ? inlined.get(piece)! : Buffer.from(piece))),
     )
