@@ -31,6 +31,8 @@ export function NotificationsWorkspace() {
     select()
   }
   const hasItems = Boolean(page?.items.length)
+  // All of them were cleared, or have come up again on an earlier page.
+  if (page && !hasItems && cursors.length > 1) setCursors([null])
   return (
     <section
       aria-labelledby="notifications-title"
