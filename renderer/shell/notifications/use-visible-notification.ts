@@ -3,10 +3,12 @@ import type { NotificationRecord } from '../../../shared/notifications/requests.
 import { quillVane } from '../quill-vane.ts'
 
 const HALF = 0.5
+/** Of something much taller than the window, never more than a small part is in sight. */
+const STEPS = Array.from({ length: 21 }, (_, step) => step / 20)
 
 /**
- * Calls once, when at least half of the element stands in a window that somebody looks at. One that lies behind another
- * program shows things, but nobody sees them. What `onSeen` could not do is tried again at the next look.
+ * Calls once, when at least half of the element stands in a window that somebody looks at, or takes up half of it. One that
+ * lies behind another program shows things, but nobody sees them. What `onSeen` could not do is tried again at the next look.
  */
 export function observeSeen(element: Element, onSeen: () => Promise<unknown>): () => void {
   let isInSight = false
@@ -20,10 +22,13 @@ export function observeSeen(element: Element, onSeen: () => Promise<unknown>): (
   }
   const observer = new IntersectionObserver(
     (entries) => {
-      isInSight = (entries.at(-1)?.intersectionRatio ?? 0) >= HALF
+      const { intersectionRatio, intersectionRect, rootBounds } = entries.at(-1)!
+      isInSight =
+        intersectionRatio >= HALF ||
+        (rootBounds !== null && intersectionRect.height >= rootBounds.height * HALF)
       look()
     },
-    { threshold: [0, HALF] },
+    { threshold: STEPS },
   )
   observer.observe(element)
   window.addEventListener('focus', look)
