@@ -1,8 +1,12 @@
 import { useState } from 'react'
 import { captureAccountStorage, dropUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 
-/** What an author may be writing on the home page: the idea of a novel, and a question to the assistant. */
-const DRAFTS = ['quillVane_firstIdea', 'quillVane_firstQuestion'] as const
+/**
+ * What an author may be writing on the home page: the idea of a novel, and a question to the assistant. Between two texts that
+ * meet in one place stands what fits into its field.
+ */
+const DRAFTS = { quillVane_firstIdea: '\n\n', quillVane_firstQuestion: ' ' } as const
+type Draft = keyof typeof DRAFTS
 
 export interface HomeDraft {
   text: string
@@ -12,7 +16,7 @@ export interface HomeDraft {
 }
 
 /** A text that stays until it is emptied. */
-export function useHomeDraft(draft: (typeof DRAFTS)[number]): HomeDraft {
+export function useHomeDraft(draft: Draft): HomeDraft {
   const [text, setText] = useState(() => readHomeDraft(draft))
   const onChange = (changed: string) => {
     // Signing in loads the page anew, so what was written before that waits in the window's own storage.
@@ -30,15 +34,17 @@ export function useHomeDraft(draft: (typeof DRAFTS)[number]): HomeDraft {
   }
 }
 
-const readHomeDraft = (draft: string): string =>
-  sessionStorage.getItem(draft) || ((readUnsaved(draft)?.value ?? '') as string)
+/** Whoever signs in may have left a text in their account before they wrote this one. */
+const readHomeDraft = (draft: Draft): string => {
+  const texts = [readUnsaved(draft)?.value as string | undefined, sessionStorage.getItem(draft)]
+  return [...new Set(texts.filter(Boolean))].join(DRAFTS[draft])
+}
 
 /** Whoever signs in takes them over: nobody who signs in at this window after them may find them. */
 export function takeOverHomeDrafts(): void {
   if (isNobodysPage()) return
-  for (const draft of DRAFTS) {
-    const text = sessionStorage.getItem(draft)
-    if (text) keepUnsaved(draft, text)
+  for (const draft of Object.keys(DRAFTS) as Draft[]) {
+    if (sessionStorage.getItem(draft)) keepUnsaved(draft, readHomeDraft(draft))
     sessionStorage.removeItem(draft)
   }
 }
