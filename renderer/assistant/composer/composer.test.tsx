@@ -131,6 +131,16 @@ test('what is said lands in the message, also when its author writes elsewhere o
   expect(serializeComposerParts(readUnsent('v'))).toBe('The tide came. It took')
 })
 
+test('nobody writes a message that signing in would take away', () => {
+  selectAccountStorage(null)
+  render(
+    <AgentRunRegistryContext value={idleRegistry as unknown as AgentRunRegistry}>
+      <Composer sessionId="g" scope={{ scopeType: 'global' }} centered persistDraft={async () => {}} />
+    </AgentRunRegistryContext>,
+  )
+  expect(screen.queryByRole('textbox')).toBeNull()
+})
+
 test('words stay where they were written until the message field has them', async () => {
   keepUnsent('w', [{ kind: 'text', text: 'And the harbour?' }])
   render(

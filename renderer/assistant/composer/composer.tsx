@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'rea
 import type { AssistantScope, InteractionKind } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
+  captureAccountStorage,
   cn,
   type MessageKey,
   StatusMessage,
@@ -51,8 +52,15 @@ interface ComposerProps {
   controls?: ReactNode
 }
 
-/** Where the author writes to the assistant. */
-export function Composer({ sessionId, scope, centered, persistDraft, controls }: ComposerProps) {
+/**
+ * Where the author writes to the assistant. Whoever has no account signs in first: that loads the page anew, and their words
+ * would be gone.
+ */
+export function Composer(props: ComposerProps) {
+  return captureAccountStorage().owner === null ? null : <AuthorsComposer {...props} />
+}
+
+function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }: ComposerProps) {
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
   const isAnswering = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
