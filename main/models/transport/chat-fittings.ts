@@ -1,4 +1,11 @@
-import { lowerOutputLimit, type RequestBody, type Rule, STRICT_REFUSAL, without } from './fitting.ts'
+import {
+  answerWithinWindow,
+  lowerOutputLimit,
+  type RequestBody,
+  type Rule,
+  STRICT_REFUSAL,
+  without,
+} from './fitting.ts'
 import { alternating, type ChatRecord, oneByOne, spelledOut, withoutSystem } from './roles.ts'
 
 /** A request of Chat Completions, as far as servers differ about it. */
@@ -17,6 +24,12 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
     name: 'renamed output limit',
     refusal: /max_tokens.*use.*max_completion_tokens/is,
     fit: (body) => (body.max_tokens === undefined ? undefined : renameOutputLimit),
+  },
+  {
+    name: 'answer within the window',
+    refusal: /max_(completion_)?tokens|completion|output/i,
+    makesRoom: true,
+    fit: answerWithinWindow('max_tokens', 'max_completion_tokens'),
   },
   {
     name: 'lower output limit',

@@ -1,4 +1,11 @@
-import { lowerOutputLimit, type RequestBody, type Rule, STRICT_REFUSAL, without } from './fitting.ts'
+import {
+  answerWithinWindow,
+  lowerOutputLimit,
+  type RequestBody,
+  type Rule,
+  STRICT_REFUSAL,
+  without,
+} from './fitting.ts'
 
 interface InputItem extends Record<string, unknown> {
   type?: string
@@ -15,6 +22,12 @@ interface ResponsesBody extends RequestBody {
 
 /** In the order in which they are tried. */
 export const RESPONSES_RULES: readonly Rule<ResponsesBody>[] = [
+  {
+    name: 'answer within the window',
+    refusal: /max_(output_)?tokens|completion|output/i,
+    makesRoom: true,
+    fit: answerWithinWindow('max_output_tokens'),
+  },
   {
     name: 'lower output limit',
     refusal: /max_output_tokens|output tokens/i,

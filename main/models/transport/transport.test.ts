@@ -104,6 +104,35 @@ test('a model that refuses single fields gets a request that fits, and from then
   ])
 })
 
+test('an answer is given no more room than its window leaves, where a server counts both together', async () => {
+  const window = 32_768
+  const server = await serve(({ max_tokens: asked }) => {
+    const message = `'max_tokens' is too large: ${Number(asked)}. This model's maximum context length is ${window} tokens and your request has 7000 input tokens.`
+    return Number(asked) > window - 7000
+      ? { status: 400, body: { error: { message, code: 400 } } }
+      : { text: ['Blue.'] }
+  })
+  const ask = () =>
+    streamNovelText({ credential: credentialFor(server.url), messages: [CONVERSATION[0]!], tools: [LOOK] })
+  expect([await ask(), await ask()]).toEqual(['Blue.', 'Blue.'])
+  expect(server.requests.map(({ body }) => (body as Record<string, unknown>).max_tokens)).toEqual([
+    100_000,
+    window / 4,
+    window / 4,
+  ])
+})
+
+test('the code of a refusal is no limit for answers', async () => {
+  const server = await serve(({ max_tokens: asked }) =>
+    asked
+      ? { status: 400, body: { error: { code: '1214', message: 'max_tokens 参数非法。请检查文档。' } } }
+      : { text: ['Blue.'] },
+  )
+  const request = { credential: credentialFor(server.url), messages: [CONVERSATION[0]!], tools: [LOOK] }
+  expect(await streamNovelText(request)).toBe('Blue.')
+  expect(server.requests).toHaveLength(2)
+})
+
 test('a server that takes no limits in the schema of a strict tool gets loose tools', async () => {
   const message = `Invalid schema for function 'look': In context=('properties', 'at'), 'minLength' is not permitted.`
   const server = await serve(({ tools }) =>
