@@ -2,17 +2,20 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import type { CreateModelProviderInput } from '../../../shared/models/requests.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
+import { streamNovelText } from '../stream/stream-text.ts'
 import { buildModelProviderConnectionProbe, testModelProviderConnection } from './connection-test.ts'
 import { sealKeysWith } from './keys.ts'
-import { createModelProvider } from './repository.ts'
+import { createModelProvider, getDefaultCredential, requireUsableCredential } from './repository.ts'
 
 const KEY = 'sk-very-secret'
 const database = new LocalDatabase(':memory:')
 let server: ModelServer
-let answer: Answer
+let answer: Answer | ((body: Record<string, unknown>) => Answer)
 beforeAll(async () => {
   sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
-  server = await startModelServer({ answers: () => answer })
+  server = await startModelServer({
+    answers: (_messages, body) => (typeof answer === 'function' ? answer(body as never) : answer),
+  })
 })
 afterAll(async () => {
   await server.close()
@@ -46,6 +49,19 @@ test('a stored provider and one that is being entered are both tried out', async
     url: 'https://x.com/v1/responses',
     body: { max_output_tokens: 16, store: false },
   })
+})
+
+test('that a model refuses so short an answer takes no limit from its real ones', async () => {
+  answer = ({ max_tokens: asked }) =>
+    asked === 1
+      ? { status: 400, body: { error: { message: 'Please try again with higher max_tokens.' } } }
+      : { text: ['pong'] }
+  const entered = draft({ defaultModel: 'thorough', maxTokens: 5000 })
+  expect(await tryOut(entered)).toMatchObject({ ok: true })
+  const { id } = await database.writeTransaction((db) => createModelProvider(db, entered))
+  const credential = requireUsableCredential(database.read((db) => getDefaultCredential(db, id)))
+  await streamNovelText({ credential, messages: [{ role: 'user', content: 'Hi' }] })
+  expect(server.requests.at(-1)?.body).toMatchObject({ max_tokens: 5000 })
 })
 
 test('a failure says what is wrong, and never holds the key', async () => {

@@ -33,7 +33,11 @@ async function askBriefly({
 }: ModelProviderCredential): Promise<Omit<ModelProviderConnectionTestResult, 'testedAt'>> {
   if (!apiKey) return { ok: false, reason: 'API_KEY_REQUIRED', message: 'API_KEY_REQUIRED' }
   const watch: RequestWatch = {}
-  const route = createProviderRoute({ ...credential, apiKey }, { watch, maxDurationMs: CONNECTION_TEST_MS })
+  const route = createProviderRoute(
+    { ...credential, apiKey },
+    // An answer of one word is refused by models that take the limits of real ones.
+    { watch, maxDurationMs: CONNECTION_TEST_MS, isTrial: true },
+  )
   const { apiMode } = credential.provider
   const { url, body } = buildModelProviderConnectionProbe({
     apiMode,

@@ -27,6 +27,8 @@ interface RouteOptions {
   watch: RequestWatch
   identity?: RequestIdentity
   maxDurationMs?: number
+  /** What is learned of the model by this call holds for no other. */
+  isTrial?: boolean
   /** Sees a request in its fields, and pictures by their addresses. */
   wrapFetch?: (send: typeof fetch) => typeof fetch
 }
@@ -38,6 +40,7 @@ export function createProviderRoute(
     watch,
     identity = standaloneGatewayContext(),
     maxDurationMs = MAX_DURATION_MS,
+    isTrial = false,
     wrapFetch = (send) => send,
   }: RouteOptions,
 ): ProviderRoute {
@@ -52,7 +55,10 @@ export function createProviderRoute(
   const { supportVisual } = resolveModelCapabilities(provider)
   const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
   const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, wrapFetch(send))
-  return { baseUrl, fetch: fittedFetch({ baseUrl, provider: provider.id, model: modelId }, watch, exchange) }
+  return {
+    baseUrl,
+    fetch: fittedFetch({ baseUrl, provider: provider.id, model: modelId, isTrial }, watch, exchange),
+  }
 }
 
 /** To a server of the author's own. */
@@ -80,7 +86,7 @@ const learned = new Map<string, readonly Fitting[]>()
 
 /** Asks again at once when a server refuses a single field, without it, and from then on every time. */
 function fittedFetch(
-  { baseUrl, ...ids }: { baseUrl: string; provider: string; model: string },
+  { baseUrl, isTrial, ...ids }: { baseUrl: string; provider: string; model: string; isTrial: boolean },
   watch: RequestWatch,
   send: typeof fetch,
 ): typeof fetch {
@@ -91,7 +97,7 @@ function fittedFetch(
       const body = fittings.length ? asBody(fitted(fieldsOf(init?.body), fittings)) : init?.body
       const response = await send(input, { ...init, body })
       if (response.ok) {
-        learned.set(model, fittings)
+        if (!isTrial) learned.set(model, fittings)
         return response
       }
       const next = watch.refusal && proposeFittingFor(fieldsOf(body), watch.refusal, fittings)
