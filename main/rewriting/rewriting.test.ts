@@ -12,8 +12,9 @@ import {
   upsertProjectInstructions,
 } from '../novel/index.ts'
 import { accountRuntime, LocalDatabase, systemEnv } from '../runtime/index.ts'
+import { patchAppPreferences } from '../shell/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
-import { createAsset } from '../story/index.ts'
+import { createAsset, createUserMemory } from '../story/index.ts'
 import { type VersionNews, writeVersion } from './write-version.ts'
 
 let database: LocalDatabase
@@ -167,6 +168,24 @@ test('a Chinese passage is measured in characters and asked for in Chinese', asy
   expect(system).toContain('选中的文字约 10 字')
   expect(user).toContain('操作：精简')
   expect(user).toContain('写得更短')
+})
+
+test('what holds for all novels is told only while its author wants that', async () => {
+  await addModel()
+  const request = newNovel('en-US', 'An rowed out to another island.')
+  database.read((db) => createUserMemory(db, 'No adverbs.', null))
+  for (const globalMemoryEnabled of [true, false]) {
+    database.read((db) => patchAppPreferences(db, { globalMemoryEnabled }))
+    await newsOf(request)
+    expect(told().join('').includes('No adverbs.')).toBe(globalMemoryEnabled)
+  }
+})
+
+test('what a model has thought is no part of a version, also where its server swallows the first tag', async () => {
+  await addModel()
+  answers = [{ text: ['Shorter, then.', '\n</think>\n\nShe rowed.'] }]
+  const news = await newsOf(newNovel('en-US', 'An rowed out to another island.'))
+  expect(news.at(-1)).toEqual({ type: 'done', finalText: 'She rowed.' })
 })
 
 test('what goes wrong is the last news, in a form that pages can put into words', async () => {

@@ -12,6 +12,7 @@ import {
   placeOf,
 } from '../novel/index.ts'
 import { type Connection, statement } from '../runtime/index.ts'
+import { getAppPreferences } from '../shell/index.ts'
 import {
   getTypedDetail,
   matchAssetsForText,
@@ -75,7 +76,10 @@ export function readSurroundings(connection: Connection, request: RewriteRequest
         what: description?.trim() || relationType,
       })),
     memories: contents(selectVisibleProjectMemories(connection, projectId, place)),
-    userMemories: contents(selectUserMemories(connection)),
+    // Its author may want no model to read them.
+    userMemories: getAppPreferences(connection).globalMemoryEnabled
+      ? contents(selectUserMemories(connection))
+      : [],
     events: readLatestEvents(connection, projectId, place),
   }
 }

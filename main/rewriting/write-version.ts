@@ -5,6 +5,7 @@ import {
   requireUsableCredential,
   resolveWorkloadCredential,
   streamNovelText,
+  withoutThoughts,
 } from '../models/index.ts'
 import { accessToWords, fetchTextsBefore } from '../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
@@ -25,14 +26,14 @@ export async function writeVersion(
     const { credential, ...prompts } = await accessToWords(getDatabase).read((db) => prepare(db, request))
     const { provider, modelId } = credential
     tell({ type: 'context', model: { providerId: provider.id, modelId, providerName: provider.name } })
-    const finalText = await streamNovelText({
+    const answer = await streamNovelText({
       credential,
       ...prompts,
       abortController: { signal },
       gatewayContext: { operationId: request.sessionId },
       onDelta: (delta) => tell({ type: 'delta', delta }),
     })
-    tell({ type: 'done', finalText })
+    tell({ type: 'done', finalText: withoutThoughts(answer).trimStart() })
     return true
   } catch (error) {
     tell({ type: 'error', failure: sanitizeError(modelFailureForPages(error)) })
