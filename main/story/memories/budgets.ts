@@ -36,7 +36,10 @@ export function countMemoryChars(
   }
 }
 
-/** Refuses what would not fit into the assistant's context with everything else of its scope. */
+/**
+ * Refuses what would not fit into the assistant's context with everything else of its scope. A memory that gets no longer may
+ * always be changed: two computers can have stored more than fits.
+ */
 export function assertStoredMemoryBudget(
   connection: Connection,
   input: { scope: MemoryScope; projectId: string | null; content: string; exceptId?: string },
@@ -44,6 +47,7 @@ export function assertStoredMemoryBudget(
   const { maxContextChars, maxEntryChars } = CONTEXT_MEMORY_BUDGETS[input.scope]
   const { usedChars } = countMemoryChars(connection, input)
   const { length: incoming } = input.content.trim()
+  const ownChars = countMemoryChars(connection, { ...input, exceptId: undefined }).usedChars - usedChars
   if (incoming > maxEntryChars) {
     throw new MemoryBudgetExceededError(
       'memory_too_long',
@@ -51,7 +55,7 @@ export function assertStoredMemoryBudget(
       `单条记忆不能超过 ${maxEntryChars} 字符（当前 ${incoming}），请精简后再写入。`,
     )
   }
-  if (usedChars + incoming > maxContextChars) {
+  if (incoming > ownChars && usedChars + incoming > maxContextChars) {
     throw new MemoryBudgetExceededError(
       'memories_full',
       maxContextChars,

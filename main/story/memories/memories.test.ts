@@ -102,6 +102,20 @@ test('memories that would not fit into the context are refused, but a full store
   expect(remember('x').content).toBe('x')
 })
 
+test('where two computers have stored more than fits, a memory can still be corrected, but not grow', () => {
+  const { maxEntryChars, maxContextChars } = CONTEXT_MEMORY_BUDGETS.project
+  const whole = 'x'.repeat(maxEntryChars - 1)
+  const [id = ''] = Array.from({ length: maxContextChars / maxEntryChars }, () => remember(whole).id)
+  const insert = connection.prepare(
+    `INSERT INTO agent_memories (id, project_id, content, created_at, updated_at) VALUES ('other', ?, ?, 0, 0)`,
+  )
+  insert.run(projectId, whole)
+  const change = (content: string) => updateAgentMemory(connection, id, { content }, AUTHOR).content
+  expect(() => change(`${whole}y`)).toThrow('记忆预算已满')
+  const corrected = whole.replace('x', 'y')
+  expect(change(corrected)).toBe(corrected)
+})
+
 test('the context holds what is true at its chapter, the oldest first, as far as it has room', () => {
   const [first, second] = [story.chapter(), story.chapter()]
   remember('always')
