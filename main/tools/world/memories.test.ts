@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
+import { observeObject } from '../../assistant/calls/index.ts'
 import { createChapter, createProject } from '../../novel/index.ts'
 import { patchAppPreferences } from '../../shell/index.ts'
 import { createAgentMemory, createUserMemory, listAgentMemories, storySubsystem } from '../../story/index.ts'
@@ -92,6 +93,22 @@ test('a memory that holds from a chapter on goes on to do so, unless the author 
     expect(kept()).toEqual([quote])
     expect(from()).toEqual([expected])
   }
+})
+
+test('no memory is kept for a chapter that was deleted while its author was asked', async () => {
+  const visibleFromChapterId = await talk.database.writeTransaction((db) => {
+    const { id } = createChapter(db, { projectId, title: 'Rain' })
+    const scope = { sessionId: talk.sessionId, scopeType: 'project', projectId } as const
+    return observeObject(db, scope, 'chapter', id, 1)
+  })
+  const args = { action: 'create', quotes: ['Wren is the thief.'], visibleFromChapterId }
+  await talk.send('Wren is the thief.', { calls: [{ name: 'manage_memory', args }] })
+  expect(await talk.settled()).toBe('waiting_user')
+  await talk.database.writeTransaction((db) => db.prepare('UPDATE chapters SET deleted_at = 1').run())
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(talk.toolAnswers().at(-1)).toContain('OBJECT_UNAVAILABLE')
+  expect(kept()).toEqual([])
 })
 
 test('an answer to a question is the newest word of its author', async () => {

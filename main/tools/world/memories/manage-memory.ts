@@ -114,6 +114,7 @@ export function manageMemory(scope: ToolScope) {
         ...change,
         projectId,
         basis,
+        named: anchor ? [{ kind: 'chapter', id: anchor.id, name: anchor.title }] : [],
         anchorId: anchor ? anchor.id : holdsAlways ? null : undefined,
         change: {
           action,

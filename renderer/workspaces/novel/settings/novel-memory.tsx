@@ -19,7 +19,13 @@ export function NovelMemory({ project: { id: projectId } }: { project: ProjectRe
   const store: MemoryStore<AgentMemory> = {
     key: `quillVane_novelMemory:${projectId}`,
     list,
-    create: (content) => quillVane.createAgentMemory({ projectId, content }),
+    create: (content, gone) =>
+      quillVane.createAgentMemory({
+        projectId,
+        content,
+        // It would tell the assistant too early.
+        ...(gone && !isLost(gone) && { visibleFromChapterId: gone.visibleFromChapterId }),
+      }),
     update(change) {
       const memory = memories.value?.find(({ id }) => id === change.id)
       return quillVane.updateAgentMemory({

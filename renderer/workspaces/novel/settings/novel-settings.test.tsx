@@ -13,6 +13,7 @@ const novel = vi.hoisted(() => ({
   rules: '',
   record: { id: 'tides', title: 'Tides', genre: '', description: '' },
   memory: { id: 'lamp', content: 'The lamp is out.', visibleFromChapterId: 'gone' as string | null },
+  chapters: [] as { id: string; orderIndex: number }[],
 }))
 vi.mock('../../../shell/quill-vane.ts', () => {
   const conflict = () => Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
@@ -33,10 +34,15 @@ vi.mock('../../../shell/quill-vane.ts', () => {
         news.tell('tides', 'novels')
         return { content }
       },
-      getNovelContents: async () => ({ loose: [], volumes: [] }),
+      getNovelContents: async () => ({ loose: novel.chapters, volumes: [] }),
       listAgentMemories: async () => [
         { ...novel.memory, provenance: { actor: 'author', state: 'available', evidence: [] } },
       ],
+      createAgentMemory: async (memory: object) => {
+        Object.assign(novel.memory, { id: 'made', visibleFromChapterId: null }, memory)
+        news.tell('tides', 'memories')
+        return novel.memory
+      },
       updateAgentMemory: async ({ before: _before, ...change }: { before: object }) => {
         Object.assign(novel.memory, change)
         news.tell('tides', 'memories')
@@ -118,6 +124,22 @@ test('a memory whose chapter is gone says so, and holds from the start once it i
   await press('Save')
   await expect.poll(() => screen.queryByText(/was deleted/)).toBeNull()
   expect(novel.memory).toMatchObject({ content: 'The lamp is out.', visibleFromChapterId: null })
+})
+
+test('a memory that was deleted while its author wrote it anew still holds from its chapter on', async () => {
+  novel.chapters = [{ id: 'rain', orderIndex: 7 }]
+  Object.assign(novel.memory, { id: 'thief', visibleFromChapterId: 'rain' })
+  render(<NovelSettings project={record()} />)
+  await press('Project memory')
+  await screen.findByText(/7/)
+  await press('Edit')
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Wren is the thief.' } })
+  novel.memory.id = 'another'
+  await press('Save')
+  await screen.findByText(/deleted elsewhere/)
+  await press('Save')
+  await expect.poll(() => novel.memory.id).toBe('made')
+  expect(novel.memory).toMatchObject({ content: 'Wren is the thief.', visibleFromChapterId: 'rain' })
 })
 
 test('a new title takes back nothing that the assistant has written of the novel meanwhile', async () => {

@@ -21,7 +21,8 @@ export interface MemoryStore<Memory extends UserMemory = UserMemory> {
   /** Begins the keys of what is written there and not saved. */
   key: string
   list: () => Promise<Memory[]>
-  create: (content: string) => Promise<Memory>
+  /** `gone` was deleted elsewhere while its author went on with it. */
+  create: (content: string, gone?: Memory) => Promise<Memory>
   update: (change: { id: string; content?: string; before: { content?: string } }) => Promise<Memory>
   delete: (id: string) => Promise<unknown>
 }
@@ -184,7 +185,7 @@ function MemoryEditor<Memory extends UserMemory>({
               (changes, before) => store.update({ id: memory.id, ...changes, before }),
               async () => ({ content: (await readStored())?.content ?? '' }),
             )
-          : await store.create(content)
+          : await store.create(content, memory)
       if (saved) end()
     },
     memory ? 'settings.aiMemory.editFailed' : 'settings.aiMemory.addFailed',
