@@ -29,7 +29,8 @@ export function refusalOf({ status, headers }: Response, body: string): Provider
 export function parseOpenAiCompatErrorBody(
   text: string,
 ): Pick<ProviderRefusal, 'type' | 'code' | 'message' | 'retryAfterMs'> | undefined {
-  const body = parsedJson(text)
+  // One service answers with a list of one.
+  const [body] = [parsedJson(text)].flat()
   if (!isRecord(body)) return undefined
   const named = refusalNamed(isRecord(body.error) ? body.error : body)
   return { ...named, message: named.message ?? textOrNothing(body.error) ?? textOrNothing(body.detail) }

@@ -14,7 +14,7 @@ import { unreachedError } from './failure.ts'
 import { restoreLine, waitForNetwork } from './line.ts'
 import { asBody, withBodyInPieces } from './long-body.ts'
 import { sizesIn } from './overflow.ts'
-import { isPassing, retryAfterOf, runErrorCodeOf, withoutKey } from './refusal.ts'
+import { isPassing, refusalOf, retryAfterOf, runErrorCodeOf, withoutKey } from './refusal.ts'
 import { spelledOut } from './roles.ts'
 import { ProviderRequestQueue } from './slots.ts'
 
@@ -230,6 +230,15 @@ test('an answer beyond all measure is ended', async () => {
     const answer = streamNovelText({ credential, messages: [CONVERSATION[0]!], streamAdmission })
     await expect(answer).rejects.toMatchObject({ name: 'StreamAdmissionError', code })
   }
+})
+
+test.each([
+  [{ error: { code: 400, message: 'No such model.' } }],
+  [[{ error: { code: 400, message: 'No such model.' } }]],
+  [{ detail: 'No such model.' }],
+])('of %j an author reads the words alone', (body) => {
+  const refusal = refusalOf(new Response(null, { status: 400 }), JSON.stringify(body))
+  expect(refusal.message).toBe('No such model.')
 })
 
 test('refusals are told apart by whatever the server gives away', () => {
