@@ -116,7 +116,7 @@ export class ModelRoom {
     this.#learned = { ...this.#learned, ...news }
     const { provider, modelId } = this.#credential
     await this.#database.writeTransaction(
-      (db) => rememberModelSize(db, { providerId: provider.id, modelId }, this.#learned),
+      (db) => rememberModelSize(db, { providerId: provider.id, modelId }, news),
       'streamed',
     )
     // Pages show how full a conversation is.

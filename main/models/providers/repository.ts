@@ -176,16 +176,20 @@ export function getModelProviderCredential(
   }
 }
 
-/** Kept until the author changes the provider. A server that is not the author's own has no row, and says so itself. */
+/**
+ * Kept until the author changes the provider. Only news are written: another conversation may have learned the rest anew, or the
+ * author corrected it. A server that is not the author's own has no row, and says so itself.
+ */
 export function rememberModelSize(
   connection: Connection,
   { providerId, modelId }: { providerId: string; modelId: string },
-  size: LearnedModelSize,
+  news: LearnedModelSize,
 ): void {
   const row = getProviderRow(connection, providerId)
   if (!row) return
   const metadata = parsedRecord(row.metadata_json)
-  const learnedSizes = { ...(metadata.learnedSizes as ModelProvider['learnedSizes']), [modelId]: size }
+  const known = metadata.learnedSizes as ModelProvider['learnedSizes']
+  const learnedSizes = { ...known, [modelId]: { ...known?.[modelId], ...news } }
   connection
     .prepare('UPDATE ai_providers SET metadata_json = ? WHERE id = ?')
     .run(JSON.stringify({ ...metadata, learnedSizes }), providerId)
