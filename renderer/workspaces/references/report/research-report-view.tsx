@@ -1,10 +1,9 @@
 import { ArrowLeft, StickyNote } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import type { ReportPlace, ResearchReport } from '../../../../shared/research/index.ts'
-import { useAiAssistantStore } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { ErrorState, useTranslation } from '../../../shell/index.ts'
-import { referenceTo } from './actions/reference-to.ts'
+import { askAboutPassage } from './actions/ask-about-passage.ts'
 import { ReportActions } from './actions/report-actions.tsx'
 import { ReportDeletion } from './actions/report-deletion.tsx'
 import { glossaryOf, type ReportDocument, ReportDocumentContext } from './markdown/report-document.ts'
@@ -54,7 +53,7 @@ function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
       setDrawer((before) => ({ activeNoteId, focusRequest: (before?.focusRequest ?? 0) + 1 })),
     [],
   )
-  const chat = useCallback((_section: ReportPlace, text: string) => ask(text, report), [report])
+  const chat = useCallback((_section: ReportPlace, text: string) => askAboutPassage(text, report), [report])
   const { notes, save: saveNote, remove: removeNote } = notebook
   const activeNoteId = drawer?.activeNoteId
   const reading = useMemo(
@@ -66,7 +65,7 @@ function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
       language,
       ...glossaryOf(snapshot.version === 4 ? snapshot.terms : []),
       ...(snapshot.version === 4 && { statistics: snapshot.statistics }),
-      write: (text) => ask(text, report),
+      write: (text) => askAboutPassage(text, report),
     }),
     [snapshot, language, report],
   )
@@ -113,16 +112,6 @@ function Report({ report, onBack, onDeleted }: ResearchReportViewProps) {
       </article>
     </ReportDocumentContext>
   )
-}
-
-/** Puts a passage below what stands in the message to the assistant, which then knows where it comes from. */
-function ask(text: string, report: ResearchReport): void {
-  const { activeSessionId, openAssistantWithComposerPrefill } = useAiAssistantStore.getState()
-  openAssistantWithComposerPrefill(text, {
-    mode: 'append',
-    ...(activeSessionId !== null && { sessionId: activeSessionId }),
-    references: [referenceTo(report)],
-  })
 }
 
 export function ResearchReportBackButton({ onBack }: { onBack: () => void }) {
