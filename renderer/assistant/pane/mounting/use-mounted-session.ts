@@ -1,4 +1,4 @@
-import { useLocation, useNavigate } from '@tanstack/react-router'
+import { useLocation, useNavigate, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
@@ -16,6 +16,7 @@ import { isAbout, resolveMountedSession, routeScopeOf, scopeKey } from './scope.
 export function useMountedSession(isPage: boolean) {
   const { lang } = useTranslation()
   const navigate = useNavigate()
+  const router = useRouter()
   const pathname = useLocation({ select: (location) => location.pathname })
   const addressed = useLocation({ select: ({ search }) => (isPage ? search.session : undefined) })
   const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision } = useAiAssistantStore()
@@ -56,20 +57,25 @@ export function useMountedSession(isPage: boolean) {
     else void mountLatest(scope)
   })
 
-  /** Before the first message of a new conversation. */
+  const stored = useRef<string>(null)
+  /**
+   * Before the first message of a new conversation, or its first file. Of several files each asks for it in its turn, and by
+   * then the author may be about to begin another one.
+   */
   const persistDraft = async () => {
-    if (!mounted?.isDraft) return
+    if (!mounted?.isDraft || stored.current === mounted.sessionId) return
     const { sessionId, scope } = mounted
     const { draftApprovalMode, setDraftApprovalMode, setMounted } = useAiAssistantStore.getState()
     await quillVane.createAiAssistantSession({ id: sessionId, language: lang, ...scope })
     if (draftApprovalMode !== 'manual')
       await quillVane.setAgentSettings({ sessionId, approvalMode: draftApprovalMode })
     setDraftApprovalMode('manual')
+    stored.current = sessionId
     endDraft(scope, sessionId)
     // The author may look at another one by now.
     if (useAiAssistantStore.getState().mounted?.sessionId !== sessionId) return
     setMounted({ sessionId, scope, isDraft: false })
-    if (isPage)
+    if (isPage && router.state.location.pathname === '/ai-assistant')
       void navigate({ to: '/ai-assistant', search: { session: sessionId }, state: true, replace: true })
   }
 
