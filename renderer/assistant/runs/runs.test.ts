@@ -157,6 +157,22 @@ test('stopped before its run has a name, a message stays and its run ends', asyn
   expect(shown()).toMatchObject({ status: 'cancelled', messages: [{ runId: 'run-1' }] })
 })
 
+test('a message whose answer can not be stopped has arrived all the same', async () => {
+  registry.beginDraft('s')
+  const { stopAiAssistantRun } = main.api
+  main.api.stopAiAssistantRun = async () => {
+    throw new Error('The disk is full')
+  }
+  const sent = registry.start({ sessionId: 's', content: 'Hi' })
+  await registry.stop('s')
+  await sent
+  expect(shown()).toMatchObject({ isLoading: true, messages: [{ runId: 'run-1' }] })
+  main.api.stopAiAssistantRun = stopAiAssistantRun
+  await registry.stop('s')
+  await settled()
+  expect(shown()).toMatchObject({ status: 'cancelled' })
+})
+
 test('a run that another window began is followed, and what was never pushed is read', async () => {
   await registry.ensureSession('s')
   main.begin('other', { id: 'm', text: 'From there' })

@@ -64,7 +64,9 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
       const run = await created
       if (replaceMessageId) runtime.replaceFrom(replaceMessageId, message)
       runtime.confirmMessage(userMessageId, run)
-      if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId: run.runId })
+      // The message has arrived all the same. An answer that goes on can be stopped again.
+      if (submission.isCancelled)
+        await api.stopAiAssistantRun({ sessionId, runId: run.runId }).catch(() => {})
     } catch (error) {
       runtime.removeMessage(userMessageId)
       throw error
