@@ -108,3 +108,24 @@ test('a novel keeps its begun conversation until that is stored', async () => {
   page.endDraft(novel, begun)
   expect(page.draftSessionId(novel)).not.toBe(begun)
 })
+
+test('what was written for a conversation that is deleted goes on in a new one, with its picture', async () => {
+  const page = await loadPage()
+  const [{ draftImagesOf }, { forgetUnsent }] = await Promise.all([
+    import('./handover/draft-images.ts'),
+    import('../unsent-storage.ts'),
+  ])
+  const size = { width: 9, height: 9, byteLength: 40 }
+  const map = { id: 'b'.repeat(64), name: 'map.png', mimeType: 'image/webp', ...size }
+  keepUnsaved(unsentImagesKey('deleted'), [map])
+  page.keepUnsent('deleted', text('Where?'))
+  draftImagesOf('deleted')
+  forgetUnsent('deleted')
+  const novel = { scopeType: 'project', projectId: 'harbours' } as const
+  page.saveWordsOfDeleted('deleted', novel)
+  const begun = page.draftSessionId(novel)
+  expect([page.readUnsent(begun), draftImagesOf(begun).map(({ name }) => name)]).toEqual([
+    text('Where?'),
+    ['map.png'],
+  ])
+})

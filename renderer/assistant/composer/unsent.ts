@@ -81,6 +81,7 @@ export function saveWordsOfDeleted(sessionId: string, scope: AssistantScope): bo
   if (!serializeComposerParts(there).startsWith(serializeComposerParts(written)))
     keepUnsent(begun, inFrontOf(written, there))
   keepUnsent(sessionId, [])
+  if (draftImagesOf(begun).length === 0) moveDraftImages(sessionId, begun)
   return true
 }
 
