@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantInteraction, ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
+import { readUnsent } from '../composer/unsent.ts'
 import { forgetUnsent } from '../unsent-storage.ts'
+import { giveWordsForNo } from './decisions/index.ts'
 import { ApprovalGroup, AskQuestionGroup, RunContext, ToolView } from './index.ts'
 
 const api = vi.hoisted(() => ({
@@ -303,6 +305,20 @@ test('what was said against a change is there when it is proposed again after an
   await press('Reject with this reason')
   await proposeIn('last')
   expect(reason().value).toBe('')
+})
+
+test.each<[string, string[], string[]]>([
+  ['refused for it', ['Reject with this reason'], []],
+  ['refused without it', ['Just reject'], ['Then the storm']],
+  ['approved after all', ['Back', 'Approve'], ['Then the storm']],
+])('what the author has said in the message field to a change that is %s', async (_, buttons, left) => {
+  api.getChapterToolPreview.mockResolvedValue(CHANGE)
+  api.respondToAiAssistantApproval.mockResolvedValue({})
+  const run = { sessionId: `said ${buttons[0]}`, runId: 'r' }
+  await showIn(run, proposal())
+  act(() => void giveWordsForNo(run.sessionId, 'Then the storm'))
+  for (const name of buttons) await press(name)
+  expect(readUnsent(run.sessionId)).toEqual(left.map((text) => ({ kind: 'text', text })))
 })
 
 test('of long words about a book the author reads in their own language that they are not kept', async () => {

@@ -10,6 +10,7 @@ import {
 } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { beginMessage } from '../begin-message.ts'
+import { keepReason } from '../cards/approval/unsent-reason.ts'
 import { serializeComposerParts } from '../message/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
 import { unsentImagesKey } from '../unsent-storage.ts'
@@ -207,6 +208,28 @@ test('an answer that cannot be stopped goes on, and its author hears of it until
     })
     expect(screen.queryByRole('alert')).toBeNull()
   }
+})
+
+test('what was said to a proposal is a message again when its answer is stopped', async () => {
+  const run = { sessionId: 'stopped', runId: 'r' }
+  const asking = { ...NO_SESSION_SNAPSHOT, isLoading: true, waitingInteractionKind: 'approval' }
+  const registry = { ...idleRegistry, getSnapshot: () => asking, stop: async () => {} }
+  render(
+    <AgentRunRegistryContext value={registry as unknown as AgentRunRegistry}>
+      <Composer
+        sessionId={run.sessionId}
+        scope={{ scopeType: 'global' }}
+        centered
+        persistDraft={async () => {}}
+      />
+    </AgentRunRegistryContext>,
+  )
+  keepReason(run, 'typed there', 'Too loud')
+  keepReason(run, 'said here', 'Then the storm', true)
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
+  await expect
+    .poll(() => document.querySelector('[data-composer-editor]')!.textContent)
+    .toBe('Then the storm')
 })
 
 test('a model picked for texts of the novel is marked, and forgotten unless that fails', async () => {

@@ -13,6 +13,7 @@ import {
   VoiceMic,
 } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import { endMessages } from '../cards/approval/unsent-reason.ts'
 import { giveWordsForNo } from '../cards/decisions/index.ts'
 import { isCompactCommand } from '../compact-command.ts'
 import { SessionContextUsage } from '../context-usage/index.ts'
@@ -137,7 +138,10 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
 
   const stop = useAction(async () => {
     if (compaction.isPending) await compaction.stop()
-    else await registry.stop(sessionId)
+    else {
+      await registry.stop(sessionId)
+      endMessages(sessionId)
+    }
   }, 'common.actionFailed')
   // Once the answer has ended, nothing is left to stop.
   const { clearError: forgetStop } = stop

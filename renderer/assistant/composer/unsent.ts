@@ -119,6 +119,12 @@ export function settle(sessionId: string, isSent: boolean): void {
   if (!isSent && onItsWay.length > 0) shown.get(sessionId)?.(onItsWay)
 }
 
+/** What has reached nobody goes back in front of what was written meanwhile. */
+export function giveBack(sessionId: string, parts: ComposerPart[]): void {
+  keepUnsent(sessionId, inFrontOf(parts, readUnsent(sessionId)))
+  shown.get(sessionId)?.(parts)
+}
+
 /** For the field that shows this conversation: it alone can add words without moving the caret. */
 export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]) => void): () => void {
   shown.set(sessionId, putBack)

@@ -71,12 +71,12 @@ export function ApprovalControls({
     setRejecting(toReason)
     setMoved(true)
   }
-  const change = (typed: string) => {
+  const change = (typed: string, isMessage?: boolean) => {
     setReason(typed)
-    keepReason(run, interactionId, typed)
+    keepReason(run, interactionId, typed, isMessage)
   }
   const takeWords = useEffectEvent((words: string) => {
-    change([reason, words].filter(Boolean).join('\n'))
+    change([reason, words].filter(Boolean).join('\n'), true)
     move(true)
   })
   useEffect(() => takeWordsForNo(sessionId, (words) => takeWords(words)), [sessionId])
@@ -93,7 +93,7 @@ export function ApprovalControls({
           value={reason}
           isDisabled={isSending}
           hasAutoFocus={hasMoved}
-          onChange={change}
+          onChange={(typed) => change(typed)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || !reason.trim()) return
             event.preventDefault()

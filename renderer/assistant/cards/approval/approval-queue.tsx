@@ -8,7 +8,7 @@ import { toolLabelKey } from '../registry.ts'
 import { ApprovalCard, type Readiness } from './approval-card.tsx'
 import { type ApprovalDecision, approving } from './approval-controls.tsx'
 import { type ApprovalInteraction, targetOf } from './target.ts'
-import { keepReason } from './unsent-reason.ts'
+import { endReason } from './unsent-reason.ts'
 
 /** What deletes is decided by itself: behind another card nobody would see what goes. */
 const isDecidedAlone = (interaction: ApprovalInteraction): boolean =>
@@ -38,7 +38,7 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
     const hasArrived = await send(interactionId, () =>
       quillVane.respondToAiAssistantApproval({ ...run, interactionId, ...decision }),
     )
-    if (hasArrived) keepReason(run, interactionId, '')
+    if (hasArrived) endReason(run, interactionId, decision.reason)
   }
 
   /** What the card is about: a title of the author's, or the kind of text of which every novel has one. */
