@@ -38,6 +38,15 @@ test('what is on its way is there again in the next page, until it has arrived',
   expect([last.readUnsent('a'), last.messageLeftOnItsWay('a')]).toEqual([text('And how?'), undefined])
 })
 
+test('also of a picture without words the next page knows that it was on its way', async () => {
+  const page = await loadPage()
+  page.beginSending('p', 'picture')
+  const next = await loadPage()
+  expect(next.messageLeftOnItsWay('p')).toBe('picture')
+  next.settle('p', true)
+  expect((await loadPage()).messageLeftOnItsWay('p')).toBeUndefined()
+})
+
 test('what could not be sent goes back to the field, or waits for it', async () => {
   const page = await loadPage()
   page.keepUnsent('c', text('Why?'))

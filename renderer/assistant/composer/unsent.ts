@@ -147,7 +147,9 @@ function keep(sessionId: string, unsent: Unsent): void {
   const isPassage =
     (hasBook(sessionId) || takesBookApart(parts) || parts.some(isBook)) &&
     mayBePassage(serializeComposerParts(parts))
-  if (parts.length > 0 && !isPassage) keepUnsaved(unsentTextKey(sessionId), unsent)
+  // A message on its way may be a picture alone.
+  const isSomething = parts.length > 0 || unsent.messageId !== undefined
+  if (isSomething && !isPassage) keepUnsaved(unsentTextKey(sessionId), unsent)
   else dropUnsaved(unsentTextKey(sessionId))
 }
 
