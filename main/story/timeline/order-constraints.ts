@@ -4,6 +4,7 @@ import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
+import { reviseRow } from '../synced-row.ts'
 import { wouldCreateCycle } from './order-cycle.ts'
 
 const CONSTRAINTS = `
@@ -37,7 +38,12 @@ export function createOrderConstraint(
   const same = constraints.find(
     (known) => known.beforeEventAssetId === before && known.afterEventAssetId === after,
   )
-  if (same) return same
+  const note = optionalText(input.note)
+  if (same) {
+    if (!note || note === same.note) return same
+    reviseRow(connection, 'event_order_constraints', same.id, { note }, env)
+    return readConstraint(connection, same.id)
+  }
   const edges = constraints.map((known) => ({
     before: known.beforeEventAssetId,
     after: known.afterEventAssetId,
@@ -53,10 +59,13 @@ export function createOrderConstraint(
     `INSERT INTO event_order_constraints (
        id, project_id, before_event_asset_id, after_event_asset_id, note, created_at, updated_at
      ) VALUES (@id, @projectId, @before, @after, @note, @now, @now)`,
-  ).run({ id, projectId, before, after, note: optionalText(input.note), now: env.now() })
+  ).run({ id, projectId, before, after, note, now: env.now() })
   recordEntityCreate(connection, 'event_order_constraints', id, env)
-  return statement(connection, `${CONSTRAINTS} WHERE constraints.id = ?`).get(id) as OrderConstraint
+  return readConstraint(connection, id)
 }
+
+const readConstraint = (connection: Connection, id: string): OrderConstraint =>
+  statement(connection, `${CONSTRAINTS} WHERE constraints.id = ?`).get(id) as OrderConstraint
 
 export function deleteOrderConstraint(
   connection: Connection,
