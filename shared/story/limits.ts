@@ -20,7 +20,8 @@ export const MAX_AUTHOR_STATE_ROWS = 30
 
 export const MAX_VISIBLE_CLAIMS = 30
 export const MAX_FACET_VOCABULARY_ENTRIES = 30
-export const MAX_VISIBLE_OPEN_PROMISES = 15
+/** Only what a settlement is shown can be paid off, and a long book owes much. */
+export const MAX_VISIBLE_OPEN_PROMISES = 60
 export const MAX_PRESENT_CHARACTERS = 8
 
 export const MAX_GRAPH_NODES = 200

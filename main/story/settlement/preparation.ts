@@ -242,7 +242,7 @@ function readEffects(connection: Connection, projectId: string, chapterId: strin
           promiseRef: promise.id,
           description: promise.description,
           dueChapterOrder: promise.dueChapterOrder,
-          paid: promise.paidOffEffectId !== null,
+          paid: findPayment(connection, promise.id) !== undefined,
         })),
         paysOffPromiseRefs: listPromisesPaidBy(connection, projectId, effect.id).map(({ id }) => id),
         eventRefs: events.map(({ eventRef }) => eventRef),

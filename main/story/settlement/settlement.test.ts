@@ -162,6 +162,21 @@ test('a chapter is settled in all groups, and settling it again as it is changes
   settle(2, { awareness: told, plotlines: [{ ...paying, lifecycleAction: 'resolve' }] })
   expect(prepared(1).openPromises).toMatchObject([{ paidByChapterOrder: 3 }])
   expect(refusal(1, { plotlines: [paying] })).toMatch(/^promise_already_paid .*第 3 章/)
+  const isPaid = () => prepared(0).plotlines[0]!.opensPromises[0]!.paid
+  expect(isPaid()).toBe(true)
+  story.deleteChapter(chapters[2]!)
+  expect(isPaid()).toBe(false)
+})
+
+test('a chapter can keep the latest promise of a book that owes many', () => {
+  const opensPromises = ['Who?', 'Why?', 'Where?', 'When?', 'How?'].map((description) => ({ description }))
+  for (const [index, name] of ['Lamp', 'Ring', 'Door', 'Last'].entries()) {
+    const plotlineRef = createPlotline(story.connection, { projectId: story.projectId, name }).id
+    chapters[index] ??= story.chapter()
+    settle(index, { plotlines: [{ disposition: 'create', plotlineRef, meaning: 'Asked.', opensPromises }] })
+  }
+  chapters.push(story.chapter())
+  expect(prepared(4).openPromises.at(-1)).toMatchObject({ plotlineName: 'Last', description: 'How?' })
 })
 
 test('a revision keeps what it leaves out, and one that retracts takes along what hangs on it', () => {
