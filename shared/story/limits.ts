@@ -6,7 +6,7 @@ export const MAX_CLAIM_TEXT_CHARS = 120
 /** Words of a chapter that bear out what the ledger says. */
 export const MAX_SUPPORTING_QUOTE_CHARS = 300
 
-export const MAX_PLOTLINE_MEANING_CHARS = 300
+export const MAX_PLOTLINE_MEANING_CHARS = 600
 export const MAX_PLOTLINE_STATE_CHARS = 120
 export const MAX_PLOTLINE_PROMISE_CHARS = 120
 export const MAX_PLOTLINE_SUPPORTING_QUOTE_CHARS = MAX_SUPPORTING_QUOTE_CHARS

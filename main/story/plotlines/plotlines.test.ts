@@ -1,6 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
-import { MAX_PLOTLINE_STATE_CHARS } from '../../../shared/story/index.ts'
-import { createOutlineNode, createProject, placeOfNumber } from '../../novel/index.ts'
+import { MAX_PLOTLINE_MEANING_CHARS, MAX_PLOTLINE_STATE_CHARS } from '../../../shared/story/index.ts'
+import {
+  createChapter,
+  createOutlineNode,
+  createProject,
+  listChapterRecovery,
+  placeOfNumber,
+  restoreChapterRecovery,
+} from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { updateAsset } from '../assets/index.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
@@ -136,6 +143,17 @@ test('a promise is due when its chapter has passed, or its line is over', () => 
   expect(due(9)).toEqual([])
 })
 
+test('a promise whose date lies before it, since a volume came in front, is not late', () => {
+  const { id } = plotline('Feud')
+  promise(move(id, 1), 'The ring', 3)
+  const volume = { projectId, nodeType: 'volume', title: 'Before', orderIndex: -1 } as const
+  const { id: volumeId } = createOutlineNode(connection, volume)
+  for (let count = 0; count < 3; count++) createChapter(connection, { projectId, volumeId })
+  expect(listDuePromisesForProject(connection, projectId, endOfNumber(5))).toEqual([])
+  const [effect] = readPlotlineEffectTimelineAtAnchor(connection, projectId, id, endOfNumber(5))
+  expect(effect!.opensPromises).toMatchObject([{ plantedChapterOrder: 4, dueChapterOrder: null }])
+})
+
 test('the lens shows what keeps the reader waiting, the overdue first', () => {
   plotline('Silent', { tags: [' Foreshadowing '] })
   plotline('Ordinary')
@@ -185,7 +203,9 @@ test('a chapter has one effect on a line; taken back, its promises go and its de
   expect(story.outbox('plotline_effects')).toEqual(['create', 'create', 'update', 'delete', 'restore'])
   const refs = Array.from({ length: 13 }, (_, index) => `e${index}`)
   expect(() => move(id, 4, { eventRefs: refs })).toThrow('一条情节线效果最多引用 12 个事件。')
-  expect(() => move(id, 4, { meaning: 'x'.repeat(301) })).toThrow('情节线效果的 meaning过长')
+  expect(() => move(id, 4, { meaning: 'x'.repeat(MAX_PLOTLINE_MEANING_CHARS + 1) })).toThrow(
+    '情节线效果的 meaning过长',
+  )
   expect(() => move('none', 4)).toThrow('Plotline does not exist in the project: none')
 })
 
@@ -281,6 +301,10 @@ test('a plotline that was found in a chapter becomes what its author decides, on
   expect(listChapterPlotlineEffects(connection, projectId, chapters[2]!)).toMatchObject([
     { meaning: 'It is found.\nMei asks who took it.', lifecycleAction: 'resolve', newCurrentState: 'Found' },
   ])
+  const long = propose('The quay', 'x'.repeat(290))
+  attachProposalToPlotline(connection, long.proposalId, plotlineId)
+  const [{ meaning } = { meaning: '' }] = listChapterPlotlineEffects(connection, projectId, chapters[2]!)
+  expect(meaning).toHaveLength('It is found.\nMei asks who took it.\n'.length + 290)
   const third = propose('The thirteenth')
   expect(() => attachProposalToPlotline(connection, third.proposalId, 'nowhere')).toThrow()
   expect(listPendingPlotlineProposals(connection, projectId)).toEqual(['The thirteenth'])
@@ -288,6 +312,16 @@ test('a plotline that was found in a chapter becomes what its author decides, on
     'discarded',
     'gone',
   ])
+})
+
+test('what was found in a chapter is not found anew once the chapter is back from the trash', () => {
+  const found = { projectId, suggestedName: 'The letter', entrySummary: 'Mei asks who took it.' }
+  const { proposalId } = proposePlotline(connection, { ...found, sourceChapterId: chapters[2]! })
+  discardPlotlineProposal(connection, proposalId)
+  story.deleteChapter(chapters[2]!)
+  const { chapterId } = restoreChapterRecovery(connection, listChapterRecovery(connection)[0]!.id)
+  const again = proposePlotline(connection, { ...found, sourceChapterId: chapterId })
+  expect(again).toMatchObject({ proposalId, isDecided: true })
 })
 
 test('a plotline has a mark for each chapter that moved it, by the weightiest thing that happens there', () => {

@@ -26,6 +26,8 @@ import { createPlotline } from './plotlines.ts'
 
 const MAX_NAME_CHARS = 100
 const MAX_INTENT_CHARS = 500
+/** Half of what an effect can say, so that one that was there has room beside it. */
+const MAX_SUMMARY_CHARS = MAX_PLOTLINE_MEANING_CHARS / 2
 
 const PENDING = `
   SELECT p.id, p.project_id AS projectId, p.source_chapter_id AS sourceChapterId,
@@ -64,7 +66,10 @@ export function proposePlotline(
   env: Env = systemEnv,
 ): { proposalId: string; suggestedName: string; isDecided: boolean } {
   const projectId = requireText(input.projectId, '该工具需要在某本小说内使用。')
-  const name = requireText(input.suggestedName, '建议的情节线名称 suggestedName 不能为空。')
+  const name = cutText(
+    requireText(input.suggestedName, '建议的情节线名称 suggestedName 不能为空。'),
+    MAX_NAME_CHARS,
+  )
   const chapterId = requireText(input.sourceChapterId, '提议来源章节 sourceChapterId 不能为空。')
   const summary = requireText(input.entrySummary, '条目摘要 entrySummary 不能为空。')
   requireSourceChapter(connection, projectId, chapterId)
@@ -74,32 +79,41 @@ export function proposePlotline(
     .update(JSON.stringify([projectId, chapterId, comparableName(name)]))
     .digest('hex')
   return runInTransaction(connection, () => {
+    // A chapter that is back from the trash has another id than the one in the keys of what was found in it.
+    const known = statement(
+      connection,
+      `SELECT id AS proposalId, suggested_name AS suggestedName, deleted_at AS decidedAt FROM plotline_proposals
+       WHERE project_id = ? AND (source_chapter_id = ? OR idempotency_key = ?)`,
+    ).all(projectId, chapterId, key) as {
+      proposalId: string
+      suggestedName: string
+      decidedAt: number | null
+    }[]
+    const same = known.find(({ suggestedName }) => comparableName(suggestedName) === comparableName(name))
+    if (same) {
+      const { decidedAt, ...proposal } = same
+      return { ...proposal, isDecided: decidedAt !== null }
+    }
+    const id = env.uuid()
     statement(
       connection,
       `INSERT INTO plotline_proposals (id, project_id, source_chapter_id, suggested_name, intent_summary,
          entry_summary, entry_state_after, supporting_quote, idempotency_key, created_at, updated_at)
-       VALUES (@id, @projectId, @chapterId, @name, @intent, @summary, @state, @quote, @key, @now, @now)
-       ON CONFLICT DO NOTHING`,
+       VALUES (@id, @projectId, @chapterId, @name, @intent, @summary, @state, @quote, @key, @now, @now)`,
     ).run({
-      id: env.uuid(),
+      id,
       projectId,
       chapterId,
-      name: cutText(name, MAX_NAME_CHARS),
+      name,
       intent: shortened(input.intentSummary, MAX_INTENT_CHARS),
-      summary: cutText(summary, MAX_PLOTLINE_MEANING_CHARS),
+      summary: cutText(summary, MAX_SUMMARY_CHARS),
       state: shortened(input.entryStateAfter, MAX_PLOTLINE_STATE_CHARS),
       quote: shortened(input.supportingQuote, MAX_PLOTLINE_SUPPORTING_QUOTE_CHARS),
       key,
       now: env.now(),
     })
     noteChange(connection, projectId, 'plotlines')
-    const stored = statement(
-      connection,
-      `SELECT id AS proposalId, suggested_name AS suggestedName, deleted_at AS decidedAt FROM plotline_proposals
-       WHERE project_id = ? AND idempotency_key = ?`,
-    ).get(projectId, key) as { proposalId: string; suggestedName: string; decidedAt: number | null }
-    const { decidedAt, ...proposal } = stored
-    return { ...proposal, isDecided: decidedAt !== null }
+    return { proposalId: id, suggestedName: name, isDecided: false }
   })
 }
 
