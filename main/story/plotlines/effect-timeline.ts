@@ -3,7 +3,7 @@ import { type ChapterPlace, placeBehind } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
-import { listPromisesOpenedBy, listPromisesPaidBy, type PlotlinePromise } from './promises.ts'
+import { dueSince, listPromisesOpenedBy, listPromisesPaidBy, type PlotlinePromise } from './promises.ts'
 import { selectPlotlineEffects } from './states.ts'
 
 /** The events among these that the novel still has, in the given order. */
@@ -35,14 +35,17 @@ export function readPlotlineEffectTimelineAtAnchor(
     connection,
     'SELECT 1 FROM visible_plotline_effects WHERE id = ? AND deleted_at IS NULL',
   )
-  const toPromise = (promise: PlotlinePromise): TimelinePromise => ({
-    promiseRef: promise.id,
-    description: promise.description,
-    plantedChapterOrder: orders.get(promise.openedEffectId) ?? 0,
-    dueChapterOrder: promise.dueChapterOrder,
-    // The chapter that paid it may have been deleted since.
-    paid: promise.paidOffEffectId !== null && isLive.get(promise.paidOffEffectId) !== undefined,
-  })
+  const toPromise = (promise: PlotlinePromise): TimelinePromise => {
+    const plantedChapterOrder = orders.get(promise.openedEffectId) ?? 0
+    return {
+      promiseRef: promise.id,
+      description: promise.description,
+      plantedChapterOrder,
+      dueChapterOrder: dueSince(plantedChapterOrder, promise.dueChapterOrder),
+      // The chapter that paid it may have been deleted since.
+      paid: promise.paidOffEffectId !== null && isLive.get(promise.paidOffEffectId) !== undefined,
+    }
+  }
   return effects.map((effect) => ({
     effectRef: effect.id,
     plotlineId,

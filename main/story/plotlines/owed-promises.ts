@@ -9,7 +9,7 @@ import {
 } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { listPlotlines } from './plotlines.ts'
-import { type PlotlinePromise, PROMISE_COLUMNS } from './promises.ts'
+import { dueSince, type PlotlinePromise, PROMISE_COLUMNS } from './promises.ts'
 import { derivePlotlineEffectStates } from './states.ts'
 
 // What the story owes its reader at a chapter. A promise that a later chapter pays off is still open there.
@@ -55,7 +55,11 @@ export function selectPromisesAtAnchor(
     excludedId: excludePaidByChapterId ?? null,
     plotlineIds: JSON.stringify(plotlineIds),
   }) as (PromiseAtAnchor & { isPaid: 0 | 1 | null })[]
-  return rows.map(({ isPaid, ...promise }) => (isPaid ? promise : { ...promise, paidOffEffectId: null }))
+  return rows.map(({ isPaid, ...promise }) => ({
+    ...promise,
+    dueChapterOrder: dueSince(promise.plantedChapterOrder, promise.dueChapterOrder),
+    paidOffEffectId: isPaid ? promise.paidOffEffectId : null,
+  }))
 }
 
 const isOpen = ({ paidOffEffectId }: PromiseAtAnchor): boolean => paidOffEffectId === null

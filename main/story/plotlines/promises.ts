@@ -106,6 +106,13 @@ export function revisePlotlinePromise(
   return readPlotlinePromise(connection, projectId, stored.id)!
 }
 
+/**
+ * The date of a promise counts chapters as they stood when it was set. Once chapters were put before them, it can lie before
+ * the promise itself, and says nothing any more.
+ */
+export const dueSince = (plantedChapterOrder: number, dueChapterOrder: number | null): number | null =>
+  dueChapterOrder !== null && dueChapterOrder < plantedChapterOrder ? null : dueChapterOrder
+
 /** Chapters count from 1; anything else is no chapter, and so no date. */
 function toChapterOrder(given: number | null | undefined): number | null {
   const order = Math.trunc(given ?? 0)
