@@ -30,7 +30,7 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
     error,
     refresh,
   } = useRead(`order constraints:${projectId}`, () => quillVane.listOrderConstraints({ projectId }), {
-    shows: ['relationships'],
+    shows: ['relationships', 'assets'],
     projectId,
   })
   const names = new Map(eventAssets.map(({ id, name }) => [id, name]))
@@ -124,6 +124,8 @@ interface NewConstraintProps extends EventOrderConstraintsPanelProps {
 function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstraintProps) {
   const { t } = useTranslation()
   const { fields: draft, change, end } = useUnsavedForm(`quillVane_eventOrder:${projectId}`, NOTHING_CHOSEN)
+  // One that was chosen may have been deleted since.
+  const canAdd = ENDS.every(([side]) => eventAssets.some(({ id }) => id === draft[side]))
   const adding = useAction(async () => {
     await quillVane.createOrderConstraint({
       projectId,
@@ -140,7 +142,7 @@ function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstrai
       className="mt-3 flex flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault()
-        if (draft.before && draft.after) void adding.run()
+        if (canAdd) void adding.run()
       }}
     >
       {ENDS.map(([side, labelKey]) => (
@@ -181,7 +183,7 @@ function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstrai
           size="sm"
           type="submit"
           label={t('assets.timeline.order.add')}
-          isDisabled={!draft.before || !draft.after}
+          isDisabled={!canAdd}
           isLoading={adding.isPending}
         />
       </div>
