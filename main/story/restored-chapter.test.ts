@@ -20,6 +20,13 @@ import {
 } from './ledger/index.ts'
 import { createAgentMemory, selectVisibleProjectMemories } from './memories/index.ts'
 import { createAssetMention, listMentionedAssetsForChapter } from './mentions/index.ts'
+import {
+  createPlotline,
+  openPlotlinePromise,
+  readPlotlineEffectTimelineAtAnchor,
+  recordPlotlineEffect,
+  setEffectPayoffs,
+} from './plotlines/index.ts'
 import { endOfNumber, StoryOnPaper } from './story-on-paper.ts'
 
 test('a chapter that comes back from the trash leaves the story as it was', () => {
@@ -56,6 +63,31 @@ test('a chapter that comes back from the trash leaves the story as it was', () =
   story.deleteChapter(first)
   const { chapterId } = restoreChapterRecovery(connection, listChapterRecovery(connection)[0]!.id)
   expect(read(chapterId)).toEqual(before)
+})
+
+test.each([
+  ['the one that makes it', [0, 1]],
+  ['the one that keeps it', [1, 0]],
+])('a promise is kept again once both of its chapters are back, %s first', (_which, order) => {
+  const story = new StoryOnPaper()
+  const { connection, projectId, env } = story
+  const chapters = [story.chapter(), story.chapter()]
+  const { id: plotlineId } = createPlotline(connection, { projectId, name: 'The letter' }, env)
+  const [made, kept] = chapters.map((sourceChapterId) =>
+    recordPlotlineEffect(connection, projectId, { plotlineId, sourceChapterId, meaning: 'It moves.' }, env),
+  )
+  const owed = { plotlineId, openedEffectId: made!.id, description: 'Who wrote it?' }
+  setEffectPayoffs(
+    connection,
+    projectId,
+    kept!.id,
+    [openPlotlinePromise(connection, projectId, owed, env).id],
+    env,
+  )
+  story.deleteChapter(...chapters)
+  for (const index of order) restoreChapterRecovery(connection, chapters[index]!)
+  const effects = readPlotlineEffectTimelineAtAnchor(connection, projectId, plotlineId, endOfNumber(9))
+  expect(effects.map(({ paysOffPromises }) => paysOffPromises.length)).toEqual([0, 1])
 })
 
 test('a chapter that was deleted before its volume still comes back with its facts', () => {

@@ -219,10 +219,11 @@ function payOffAgain(
     const before = graph.plotline_effects.find((effect) => effect.id === captured.paid_off_effect_id)
     const effect = facts.plotline_effects.find(({ plotline_id }) => plotline_id === before?.plotline_id)
     if (!before || !effect) continue
+    // One that came back from the trash itself counts its versions anew. Others had a second one when they were kept.
     const { changes } = connection
       .prepare(
         `UPDATE plotline_promises SET paid_off_effect_id = ?, updated_at = ?, version = version + 1
-         WHERE id = ? AND deleted_at IS NULL AND version = ? AND paid_off_effect_id = ?`,
+         WHERE id = ? AND deleted_at IS NULL AND version IN (1, ?) AND paid_off_effect_id = ?`,
       )
       .run(effect.id, env.now(), id, captured.version, captured.paid_off_effect_id)
     if (changes === 0) changed.push(id)
