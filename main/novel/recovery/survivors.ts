@@ -63,6 +63,11 @@ export function relinkSurvivors(
     }
     for (const [table, column] of Object.entries(LOCAL_REFERENCES))
       statement(connection, `UPDATE ${table} SET ${column} = ? WHERE ${column} = ?`).run(to, from)
+    // What its author has set right in a record is known by what that speaks of.
+    statement(
+      connection,
+      'UPDATE chapter_corrections SET record_key = replace(record_key, @from, @to) WHERE instr(record_key, @from)',
+    ).run({ from, to })
     statement(
       connection,
       'UPDATE notifications SET target_json = replace(target_json, @from, @to) WHERE instr(target_json, @from)',

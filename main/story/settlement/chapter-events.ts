@@ -1,4 +1,3 @@
-import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { beforePlace, type ChapterPlace, isBefore, latestFirst, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { ToldEvent } from '../events/index.ts'
@@ -9,7 +8,7 @@ export interface ChapterEvent extends Omit<ToldEvent, 'sourceChapter'> {
   links: EventLink[]
 }
 
-/** The events of a chapter in the order in which they were recorded, and when each was last touched. */
+/** The events of a chapter in the order in which they were recorded, and when each was last touched, or a relation of it. */
 export function listChapterEvents(
   connection: Connection,
   projectId: string,
@@ -23,14 +22,13 @@ export function listChapterEvents(
        max(assets.updated_at, details.updated_at, coalesce((
          SELECT max(coalesce(changes.deleted_at, changes.updated_at)) FROM asset_relation_changes changes
          WHERE changes.source_asset_id = assets.id AND changes.project_id = @projectId
-           AND changes.relation_type = @type
        ), 0)) AS updatedAt
      FROM asset_event_details details
      JOIN assets ON assets.id = details.asset_id AND assets.type = 'event' AND assets.deleted_at IS NULL
      WHERE details.source_chapter_id = @chapterId AND details.deleted_at IS NULL
        AND assets.project_id = @projectId
      ORDER BY details.created_at, details.rowid`,
-  ).all({ projectId, chapterId, type: EVENT_INVOLVED_RELATION_TYPE }) as (Omit<ChapterEvent, 'links'> & {
+  ).all({ projectId, chapterId }) as (Omit<ChapterEvent, 'links'> & {
     updatedAt: number
   })[]
   const ids = rows.map(({ eventRef }) => eventRef)

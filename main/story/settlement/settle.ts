@@ -168,11 +168,12 @@ function needsAuthor({ removedByAuthor }: ChapterStory, changes: Changes): boole
 /** What the author has set right, and the settlement leaves as it is. */
 function untouchedCorrections({ removedByAuthor }: ChapterStory, changes: Changes): Correction[] {
   const kept = <Fields>(group: Keyed<Fields>, list: readonly RecordChange<Fields>[]) =>
-    list.flatMap((change): Correction[] =>
-      change.disposition === 'keep' && change.before.changedByAuthor
-        ? [{ section: group.section, key: group.keyOf(change.before), removed: null }]
-        : [],
-    )
+    list.flatMap((change): Correction[] => {
+      const { disposition } = change
+      const left =
+        disposition === 'keep' ? change.before : disposition === 'revise' ? change.after : undefined
+      return left?.changedByAuthor ? [{ section: group.section, key: group.keyOf(left), removed: null }] : []
+    })
   const created = createdKeys(changes)
   return [
     ...kept(eventGroup, changes.events),

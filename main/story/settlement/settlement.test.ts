@@ -1,15 +1,20 @@
 import { beforeEach, expect, test } from 'vitest'
+import { listChapterRecovery, restoreChapterRecovery } from '../../novel/index.ts'
 import { runInTransaction } from '../../runtime/index.ts'
 import { deleteAsset, updateAsset } from '../assets/index.ts'
 import {
   applyAuthorAssetStateEdits,
   listChapterStateDeltaRows,
   readCurrentAssetStates,
+  readRelationsAtOrder,
+  recordRelationChange,
   retractStateDelta,
+  reviseRelationByRef,
 } from '../ledger/index.ts'
 import { listKnowledge, updateKnowledge } from '../ledger/knowledge.ts'
-import { createPlotline } from '../plotlines/index.ts'
-import { StoryOnPaper } from '../story-on-paper.ts'
+import { createPlotline, proposePlotline } from '../plotlines/index.ts'
+import { attachProposalToPlotline } from '../plotlines/proposals.ts'
+import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import {
   applyChapterStorySync,
   type ChapterStoryPreparation,
@@ -292,6 +297,52 @@ test('the author is asked about what they have set right by hand, and not about 
   settle(0, { ...keep(), states: [again] })
   expect(prepared(0).removedByAuthor).toEqual([])
   expect(resolve(0, { ...keep(), states: [revise] }).settlement.needsAuthor).toBe(false)
+})
+
+test.each([undefined, 1])(
+  'what the author has made of a part in an event is not settled over unasked',
+  (later) => {
+    const { connection, projectId, env } = story
+    settle(0, { events: [letterFound] })
+    const [part] = readRelationsAtOrder(connection, projectId, endOfNumber(1))
+    const { relationRef, sourceAssetId, targetAssetId } = part!
+    const relation = { relationRef, sourceAssetId, targetAssetId, relationType: 'regrets it' }
+    if (later === undefined) reviseRelationByRef(connection, projectId, relationRef, relation, env)
+    else
+      recordRelationChange(
+        connection,
+        projectId,
+        { action: 'set', ...relation, sourceChapterId: chapters[later] },
+        env,
+      )
+    const links = [{ assetId: 'Quay', role: 'involved' }]
+    const again = { events: [{ disposition: 'revise', eventRef: sourceAssetId, links }] }
+    expect(resolve(0, again).settlement.needsAuthor).toBe(true)
+  },
+)
+
+test('an event that the author has set right stays theirs when its chapter comes back from the trash', () => {
+  const { connection, env } = story
+  settle(0, { events: [letterFound] })
+  updateAsset(connection, { id: prepared(0).events[0]!.eventRef, name: 'The letter is stolen' }, env)
+  settle(0, answerAll(prepared(0), 'keep'))
+  expect(prepared(0).events).toMatchObject([{ changedByAuthor: true }])
+  story.deleteChapter(chapters[0]!)
+  const { chapterId } = restoreChapterRecovery(connection, listChapterRecovery(connection)[0]!.id)
+  chapters[0] = chapterId
+  expect(prepared(0).events).toMatchObject([{ name: 'The letter is stolen', changedByAuthor: true }])
+})
+
+test('what an author has decided on a plotline stays theirs when an event goes of which it speaks', () => {
+  const { connection, projectId, env } = story
+  settle(0, firstChapter())
+  const proposal = { projectId, sourceChapterId: chapters[0]!, suggestedName: 'x', entrySummary: 'Betrayal.' }
+  const { proposalId } = proposePlotline(connection, proposal, env)
+  attachProposalToPlotline(connection, proposalId, line, env)
+  const told = prepared(0)
+  const events = [{ disposition: 'retract', eventRef: told.events[0]!.eventRef }]
+  settle(0, { ...answerAll(told, 'keep'), events })
+  expect(prepared(0).plotlines).toMatchObject([{ eventRefs: [], changedByAuthor: true }])
 })
 
 test('a claim that the author has reworded stays one, and another wording of it is found again', () => {

@@ -17,7 +17,8 @@ export interface Settling {
 
 export type RecordChange<Fields> =
   | { disposition: 'create'; after: Fields }
-  | { disposition: 'revise'; before: Told<Fields>; after: Fields }
+  /** What is still marked afterwards says no less of what its author has made of it. */
+  | { disposition: 'revise'; before: Told<Fields>; after: Told<Fields> }
   | { disposition: 'keep'; before: Told<Fields> }
   | { disposition: 'retract'; before: Told<Fields> }
 
