@@ -123,6 +123,29 @@ test('an open pitch hears that it became a novel, which opens though the answer 
   expect(pushed).not.toContain('handoffProjectId')
 })
 
+test('chapters are made, though two calls of one answer say that the novel stands with them', async () => {
+  const volume = callOf('manage_outline_nodes', {
+    action: 'create',
+    kind: 'volume',
+    items: [{ title: 'Ebb' }],
+  })
+  await talk.send('Go', novel('Tides'), volume, DONE)
+  await talk.settled()
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  const parentId = resultOf('manage_outline_nodes.items.0.ref')
+  const last = (title: string) => ({
+    name: 'manage_outline_nodes',
+    args: { action: 'create', kind: 'chapter', parentId, items: [{ title }], completeNovelSetup: true },
+  })
+  await talk.send('Go on', { calls: [last('Rain'), last('Fog')] })
+  await talk.settled()
+  talk.answers = [DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  const [{ id: projectId } = { id: '' }] = talk.database.read(listProjects)
+  const titles = talk.database.read((db) => listChapters(db, projectId)).map(({ title }) => title)
+  expect(titles).toEqual(['Rain', 'Fog'])
+})
+
 test('a novel is made, planned, written and settled in one conversation, by a model that must name every field', async () => {
   const unsaid = { cascade: null, completeNovelSetup: null }
   const node = (title: string) => ({

@@ -171,7 +171,9 @@ export const manageOutlineNodes = (scope: ToolScope) =>
         return [{ kind, id: items[0]!.id!, name: change.things[0]!.name, deleted: true }]
       }
       const written = action === 'create' ? create() : items.map(update)
-      if (isComplete) completeCreateNovelCommand(connection, scope.sessionId)
+      // Another call of the same answer may have said so, too.
+      if (isComplete && isBeingMade(connection, scope, projectId))
+        completeCreateNovelCommand(connection, scope.sessionId)
       return written
 
       function create(): WrittenObject[] {
