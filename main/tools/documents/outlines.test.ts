@@ -48,3 +48,18 @@ test('a chapter planned in two texts keeps both, and is not changed to one of tw
     .map((chapter) => chapter.outlineSummary)
   expect(outlines.at(-1)).toBe('Mei leaves.\n\nHobb burns the ferry.')
 })
+
+test('a chapter that was only listed keeps its outline until the model has seen what it replaces', async () => {
+  const items = [{ ref: resultOf('list_chapters.items.0.ref'), summary: 'Mei plans the wedding. It rains.' }]
+  const update = callOf('manage_outline_nodes', { action: 'update', kind: 'chapter', items })
+  const outline = () => talk.database.read((db) => listChapters(db, projectId))[0]!.outlineSummary
+  await talk.send('It rains, too.', callOf('list_chapters', {}), update, { text: ['Done.'] })
+  await talk.settled()
+  expect(talk.results(1)).toMatchObject([
+    { code: 'CONFLICT', items: [{ summary: 'Mei plans the wedding.' }] },
+  ])
+  expect(outline()).toBe('Mei plans the wedding.')
+  await talk.send('Go on.', update, { text: ['Done.'] })
+  await talk.settled()
+  expect(outline()).toBe('Mei plans the wedding. It rains.')
+})

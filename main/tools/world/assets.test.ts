@@ -84,6 +84,26 @@ test('a fact joins a long setting, and nothing is lost when the author changes t
   expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', supplementarySettings: notes })
 })
 
+test('what else somebody is called, and would never do, stays until the model has seen what it replaces', async () => {
+  await automatic()
+  const known = { aliases: ['The ferrywoman'], taboos: 'Swim.' }
+  const typedDetail = { type: 'character', detail: { taboos: known.taboos } } as const
+  await edit((db) => updateAsset(db, { id: ids.Mei!, aliases: known.aliases, typedDetail }))
+  const aliases = { calls: [assets('update', { ref: mei, aliases: ['The ferrywoman', 'Mei-mei'] })] }
+  const taboos = { calls: [assets('update', { ref: mei, detailText: 'Swim, or lie.' })] }
+  await talk.send('She never lies.', LIST, aliases, taboos, DONE)
+  await talk.settled()
+  expect(talk.results(1)).toMatchObject([{ code: 'READ_REQUIRED' }, { code: 'READ_REQUIRED' }])
+  expect(asset('Mei')).toMatchObject({ aliases: known.aliases, typedDetail })
+
+  await talk.send('Look first.', callOf('read_assets', { ids: [mei] }), aliases, taboos, DONE)
+  await talk.settled()
+  expect(asset('Mei')).toMatchObject({
+    aliases: ['The ferrywoman', 'Mei-mei'],
+    typedDetail: { detail: { taboos: 'Swim, or lie.' } },
+  })
+})
+
 test('changes of one answer to one character are all written, and one that is outdated takes back its whole batch', async () => {
   await automatic()
   const changes = [

@@ -12,8 +12,9 @@ import { findPlotline, findProjectAsset, readMemoryRevision } from '../../story/
 import { withoutIds } from '../catalogue/observe.ts'
 import { skillRevision } from '../skills/revision.ts'
 import { readRelationshipAggregate } from '../story/relationship-aggregate.ts'
-import { noteShownNotes, readAssetProfile } from './assets/profile.ts'
+import { noteShownProfile, readAssetProfile } from './assets/profile.ts'
 import { baselineRevision } from './relationships/baseline.ts'
+import { noteSeenText, outlineText } from './whole-texts.ts'
 
 /** What the assistant changes by handle. */
 type WorldKind =
@@ -161,6 +162,8 @@ export class ChangedObjectsError extends Error {
   constructor(
     readonly projectId: string | null,
     readonly objects: readonly Pick<WorldObject, 'kind' | 'id'>[],
+    /** What the model hears, where it is something else than that they changed. */
+    readonly reason?: string,
   ) {
     super('The objects changed.')
   }
@@ -211,17 +214,18 @@ export async function refuseAsChanged(
   // A failed write carries its reason inside.
   const changed = error instanceof LocalDataWriteError ? error.cause : error
   if (!(changed instanceof ChangedObjectsError)) throw error
-  const { projectId, objects } = changed
+  const { projectId, objects, reason = message } = changed
   const items = await enqueueToolObservation(scope, (connection) =>
     objects.flatMap(({ kind, id }) => {
       const now = findCurrent(connection, scope, projectId, { kind, id })
       if (!now) return []
       const ref = observeObject(connection, scope, kind, id, now.revision)
       const view = now.view()
-      const { supplementarySettings: notes } = view as { supplementarySettings?: string }
-      if (notes !== undefined) noteShownNotes(connection, call, id, notes)
+      if (kind === 'asset') noteShownProfile(connection, call, view as Parameters<typeof noteShownProfile>[2])
+      if (kind === 'chapter' || kind === 'volume')
+        noteSeenText(connection, call, outlineText(id, (view as { summary: string | null }).summary ?? ''))
       return { ref, ...(withoutIds(view) as object) }
     }),
   )
-  throw new DocumentError('CONFLICT', message, { modelView: { items } })
+  throw new DocumentError('CONFLICT', reason, { modelView: { items } })
 }

@@ -5,21 +5,22 @@ import {
   ASSET_OWN_TEXTS,
   ASSET_TYPES,
   type AssetType,
-  type AssetTypedDetail,
   type AssetTypedDetailPatch,
 } from '../../../../shared/story/index.ts'
 import { DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
+import type { ToolInstance } from '../../../assistant/record/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { createAsset, deleteAsset, getAsset, updateAsset } from '../../../story/index.ts'
 import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { shownField } from '../fields.ts'
 import { ChangedObjectsError, resolveObjects, type WorldObject } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
+import { hasSeenText, noteSeenText } from '../whole-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { isMoreThan, recordsGoingWith } from './goes-along.ts'
 import { assertAssetBatchNames, assertUniqueUpdateNames, MAX_ASSETS_PER_TOOL_CALL } from './names.ts'
-import { hasSeenNotes, noteShownNotes } from './profile.ts'
+import { ownTextOf, wholeTextsOf } from './profile.ts'
 
 const text = (max: number) => z.string().max(max).nullish()
 
@@ -102,12 +103,13 @@ export const manageAssets = (scope: ToolScope) =>
         return { ...intent, basis, items: resolved, change }
       }
       assertUniqueUpdateNames(connection, projectId, resolved)
-      for (const { id, supplementarySettings } of resolved)
-        if (isGiven(supplementarySettings) && !hasSeenNotes(connection, scope, id))
-          throw new DocumentError(
-            'READ_REQUIRED',
-            'You have seen only part of supplementarySettings. Read this asset alone, then send the whole text.',
-          )
+      for (const [index, item] of resolved.entries())
+        for (const [field, text] of textsIn(item, known[index]!))
+          if (!hasSeenText(connection, scope, text))
+            throw new DocumentError(
+              'READ_REQUIRED',
+              `${field} is replaced as a whole, and you have not seen all of it. Read this asset alone, then send old and new text.`,
+            )
       const things = resolved.map((item, index) => ({
         kind: type,
         name: known[index]!.name,
@@ -140,7 +142,7 @@ export const manageAssets = (scope: ToolScope) =>
           typedDetail: detailOf(type, item.detailText),
         }
         if (action === 'create') {
-          const { id: newId } = createAsset(connection, {
+          const made = createAsset(connection, {
             projectId,
             scope: 'project',
             linkType: 'owned',
@@ -149,22 +151,31 @@ export const manageAssets = (scope: ToolScope) =>
             coreSetting: item.coreSetting!,
             ...values,
           })
-          return { kind: 'asset', id: newId, name, assetType: type }
+          noteWritten(connection, call, item, made)
+          return { kind: 'asset', id: made.id, name, assetType: type }
         }
-        const { supplementarySettings: notes } = item
         const saved = updateAsset(connection, {
           id: id!,
           name: item.name ?? undefined,
-          supplementarySettings: notes ?? undefined,
+          supplementarySettings: item.supplementarySettings ?? undefined,
           ...values,
         })
-        if (isGiven(notes)) noteShownNotes(connection, call, id!, saved.supplementarySettings)
+        noteWritten(connection, call, item, saved)
         return { kind: 'asset', id: id!, name: saved.name, assetType: type }
       })
     },
   })
 
 type StoredAsset = NonNullable<ReturnType<typeof getAsset>>
+
+/** Those of an asset's texts that an item replaces. */
+const textsIn = (item: Item, asset: StoredAsset) =>
+  Object.entries(wholeTextsOf(asset)).filter(([field]) => isGiven(item[field as keyof Item]))
+
+/** The model knows what it has written itself. */
+function noteWritten(connection: Connection, call: ToolInstance, item: Item, asset: StoredAsset): void {
+  for (const [, text] of textsIn(item, asset)) noteSeenText(connection, call, text)
+}
 
 function requireOwnedAsset(
   connection: Connection,
@@ -201,11 +212,8 @@ function fieldsOf(item: Item, type: AssetType, known?: StoredAsset): ChangedFiel
     ...shownField('aliases', item.aliases, known && { before: known.aliases }),
     ...shownField('setting', item.coreSetting),
     ...shownField('notes', item.supplementarySettings, known && { before: known.supplementarySettings }),
-    ...shownField('detail', item.detailText, known && { before: storedDetail(type, known.typedDetail) }),
+    ...shownField('detail', item.detailText, known && { before: ownTextOf(type, known.typedDetail) }),
     ...shownField('tags', item.tags, known && { before: known.tags }),
     ...shownField('importance', item.importance, known && { before: known.importance }),
   ]
 }
-
-const storedDetail = (type: AssetType, { detail }: AssetTypedDetail): string =>
-  (detail as Record<string, string | null> | null)?.[ASSET_OWN_TEXTS[type]!] ?? ''

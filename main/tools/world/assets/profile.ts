@@ -1,6 +1,10 @@
-import { type AssetType, EVENT_INVOLVED_RELATION_TYPE } from '../../../../shared/story/index.ts'
-import { digestOf, noteShownText, readShownText } from '../../../assistant/calls/index.ts'
-import type { ToolScope } from '../../../assistant/index.ts'
+import {
+  ASSET_OWN_TEXTS,
+  type AssetDetail,
+  type AssetType,
+  type AssetTypedDetail,
+  EVENT_INVOLVED_RELATION_TYPE,
+} from '../../../../shared/story/index.ts'
 import type { ToolInstance } from '../../../assistant/record/index.ts'
 import { placeBehind } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
@@ -10,8 +14,8 @@ import {
   readRelationsForAssetAtOrder,
   withoutAliases,
 } from '../../../story/index.ts'
-import { documentPath } from '../../documents/paths.ts'
 import { baselineRevision } from '../relationships/baseline.ts'
+import { noteSeenText } from '../whole-texts.ts'
 
 const SHOWN_SETTING = 4000
 const SHOWN_NOTES = 2000
@@ -81,24 +85,25 @@ function relationsOf(connection: Connection, projectId: string | null, assetId: 
   }
 }
 
-const notesPath = (assetId: string) => documentPath('app', ['assets', assetId, 'supplementary-settings'])
+/** What a change of an asset replaces as a whole, by the fields in which it is sent. */
+export const wholeTextsOf = ({ id, type, aliases, supplementarySettings, typedDetail }: AssetDetail) => ({
+  aliases: { of: ['assets', id, 'aliases'], text: aliases.join(' · ') },
+  supplementarySettings: { of: ['assets', id, 'supplementary-settings'], text: supplementarySettings },
+  detailText: { of: ['assets', id, 'detail'], text: ownTextOf(type, typedDetail) },
+})
 
-/** Notes how much of an asset's supplementary settings the model has before its eyes. */
-export function noteShownNotes(connection: Connection, call: ToolInstance, assetId: string, shown: string) {
-  const whole = readNotes(connection, assetId)
-  const place = { path: notesPath(assetId), revision: digestOf(whole), start: 0, end: shown.length }
-  noteShownText(connection, call, place)
+/** The text that assets of one type have beside their setting. */
+export const ownTextOf = (type: AssetType, { detail }: AssetTypedDetail): string =>
+  (detail as Record<string, string | null> | null)?.[ASSET_OWN_TEXTS[type]!] ?? ''
+
+/** Notes what the model has before its eyes with a profile: everything but the end of long notes. */
+export function noteShownProfile(
+  connection: Connection,
+  call: ToolInstance,
+  { id, supplementarySettings: shown }: { id: string; supplementarySettings: string },
+): void {
+  const texts = wholeTextsOf(getAsset(connection, id)!)
+  noteSeenText(connection, call, texts.aliases)
+  noteSeenText(connection, call, texts.detailText)
+  noteSeenText(connection, call, texts.supplementarySettings, shown)
 }
-
-/** Whether the model knows all that a replacement would take away. */
-export function hasSeenNotes(connection: Connection, { sessionId }: ToolScope, assetId: string): boolean {
-  const whole = readNotes(connection, assetId)
-  const shown = readShownText(connection, sessionId, notesPath(assetId))
-  return !whole || (shown?.revision === digestOf(whole) && shown.until >= whole.length)
-}
-
-const readNotes = (connection: Connection, assetId: string): string =>
-  connection
-    .prepare("SELECT coalesce(supplementary_settings, '') FROM assets WHERE id = ?")
-    .pluck()
-    .get(assetId) as string

@@ -5,7 +5,7 @@ import { isAssetVisibleInProject } from '../../../story/index.ts'
 import { defineTool } from '../../catalogue/tool.ts'
 import { assetTarget } from '../../story/list-assets.ts'
 import { readHistories } from '../relationships/histories.ts'
-import { noteShownNotes, readAssetProfile } from './profile.ts'
+import { noteShownProfile, readAssetProfile } from './profile.ts'
 
 const MAX_ASSETS = 4
 
@@ -38,7 +38,7 @@ export const readAssets = (scope: ToolScope) =>
               'ASSET_UNAVAILABLE',
               'Asset is unavailable in this scope. Use list_assets for current IDs.',
             )
-          noteShownNotes(connection, call, id, profile.supplementarySettings)
+          noteShownProfile(connection, call, profile)
           const relations = profile.relations.map((relation) => {
             const { relationRef, revision } = relation
             if (revision === null) return relation

@@ -9,6 +9,7 @@ import { placeOf } from '../../../novel/index.ts'
 import { decodeCursor, encodeCursor } from '../../catalogue/cursor.ts'
 import { withoutIds } from '../../catalogue/observe.ts'
 import { defineTool } from '../../catalogue/tool.ts'
+import { noteSeenText, outlineText } from '../whole-texts.ts'
 
 /** As much as the model gets whole. */
 const PAGE_BYTES = 12 * 1024
@@ -42,7 +43,7 @@ export const listOutlineNodesTool = (scope: ToolScope) =>
       "List the novel's volumes with their outlines. parentId takes a volume's ref and lists what it holds.",
     input: z.strictObject({ parentId: z.string().min(1).max(128).nullish(), cursor: z.string().nullish() }),
     handles: { parentId: 'volume' },
-    run: ({ parentId = null, cursor }) =>
+    run: ({ parentId = null, cursor }, { call }) =>
       enqueueToolObservation(scope, (connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const question = { projectId, parentId }
@@ -60,6 +61,7 @@ export const listOutlineNodesTool = (scope: ToolScope) =>
           ref: observeObject(connection, scope, kind, row.id, row.version),
           ...row,
         }))
+        for (const { id, summary } of page) noteSeenText(connection, call, outlineText(id, summary))
         const hasMore = page.length < rows.length
         const nextCursor = hasMore ? encodeCursor(question, { place: page.at(-1)!.place }) : null
         const result = { kind: 'outline_nodes', nodeKind: kind, items, nextCursor }

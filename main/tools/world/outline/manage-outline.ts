@@ -28,8 +28,9 @@ import {
 } from '../../documents/kinds/outline/delete-outline.ts'
 import { outlinePath, readVolumeRow } from '../../documents/kinds/outline/outline-documents.ts'
 import { shownField } from '../fields.ts'
-import { type NamedObject, resolveObjects } from '../objects.ts'
+import { ChangedObjectsError, type NamedObject, resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
+import { hasSeenText, noteSeenText, outlineText } from '../whole-texts.ts'
 import { defineWorldTool, type WorldIntent, type WrittenObject } from '../write.ts'
 
 const MAX_ITEMS = 100
@@ -107,6 +108,9 @@ interface OutlineIntent extends WorldIntent {
   isComplete: boolean
 }
 
+const UNSEEN =
+  'summary is replaced as a whole, and you have not seen what stands there. Review it, then send old and new text.'
+
 export const manageOutlineNodes = (scope: ToolScope) =>
   defineWorldTool<Input, OutlineIntent>(scope, {
     description:
@@ -152,9 +156,15 @@ export const manageOutlineNodes = (scope: ToolScope) =>
         // What the author approves is the whole impact, which has a revision of its own.
         return { ...intent, basis: [], items: resolved, deletion, change }
       }
-      const things = resolved.map((item) => {
-        const known = readNode(connection, projectId, kind, item.id)
-        return { kind, name: known.title, fields: fieldsOf(item, known) }
+      const known = resolved.map(({ id }) => readNode(connection, projectId, kind, id))
+      const unseen = basis.filter(({ id }, index) => {
+        const text = outlineText(id, known[index]!.summary)
+        return isGiven(items[index]!.summary) && !hasSeenText(connection, scope, text)
+      })
+      if (unseen.length) throw new ChangedObjectsError(projectId, unseen, UNSEEN)
+      const things = resolved.map((item, index) => {
+        const node = known[index]!
+        return { kind, name: node.title, fields: fieldsOf(item, node) }
       })
       return { ...intent, basis, items: resolved, change: { action, things } }
     },
@@ -165,12 +175,15 @@ export const manageOutlineNodes = (scope: ToolScope) =>
       const brief = isComplete && scope.database.read((db) => getBrief(db, scope.sessionId))
       if (brief) broadcastToAllWindows('pitchBriefUpdated', pitchUpdate(scope.sessionId, brief.sections))
     },
-    write(connection, { projectId, action, kind, volumeId, items, deletion, change, isComplete }) {
+    write(connection, { projectId, action, kind, volumeId, items, deletion, change, isComplete }, call) {
       if (deletion) {
         deleteOutlineWithReview(connection, scope, deletion)
         return [{ kind, id: items[0]!.id!, name: change.things[0]!.name, deleted: true }]
       }
       const written = action === 'create' ? create() : items.map(update)
+      for (const [index, { id }] of written.entries())
+        if (isGiven(items[index]!.summary))
+          noteSeenText(connection, call, outlineText(id, readNode(connection, projectId, kind, id).summary))
       // Another call of the same answer may have said so, too.
       if (isComplete && isBeingMade(connection, scope, projectId))
         completeCreateNovelCommand(connection, scope.sessionId)
