@@ -24,6 +24,13 @@ test('speech counts once, and "Mr." ends no sentence', () => {
   expect(silent).toMatchObject({ dialogueRatio: 0, sentenceLengthMean: 35 })
 })
 
+test('a chapter in which people talk for as long as a book holds the program up no longer than another one', () => {
+  const talk = '“Are you back?” asked Wren.\nThe tide had gone out, and nobody was on the pier.\n'.repeat(10_000)
+  const { points } = computeNarrativeDensityCurve(talk)
+  expect(points.length).toBeGreaterThan(1000)
+  expect(points.every(({ dialogueRatio }) => dialogueRatio > 0.1 && dialogueRatio < 0.3)).toBe(true)
+})
+
 test('a text is rich when its pairs of letters differ', () => {
   const values = ['a', 'ab', 'abab', 'abcd', 'aaaa'].map((text) => charBigramMattr(text, 2))
   expect(values).toEqual([0, 1, 1, 1, 0.5])

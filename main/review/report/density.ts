@@ -59,16 +59,19 @@ function buildPoint(
   mattrWindow: number,
 ): DensityPoint {
   const charCount = lengthOf(paragraphs)
+  const [from, to] = [paragraphs[0]!.start, paragraphs.at(-1)!.end]
+  // A long chapter has thousands of speeches, and each stretch of it a few.
+  const near = speech.filter(({ start, end }) => start < to && end > from)
   const spoken = paragraphs.flatMap((paragraph) =>
-    speech.map(({ start, end }) =>
+    near.map(({ start, end }) =>
       Math.max(0, Math.min(end, paragraph.end) - Math.max(start, paragraph.start)),
     ),
   )
   const sentences = paragraphs.flatMap(({ text }) => splitSentences(text))
   return {
     index,
-    start: paragraphs[0]!.start,
-    end: paragraphs.at(-1)!.end,
+    start: from,
+    end: to,
     charCount,
     dialogueRatio: sum(spoken) / charCount,
     sentenceLengthMean: mean(sentences.map(({ text }) => text.length)),
