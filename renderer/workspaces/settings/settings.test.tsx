@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { useAppPreferencesStore } from '../../shell/index.ts'
 import { SettingsRow } from './layout/settings-row.tsx'
 import { PreferenceFeedback } from './preference-feedback.tsx'
+import { LintLensSettings } from './writing/index.ts'
 
 const initial = useAppPreferencesStore.getState()
 afterEach(() => {
@@ -59,3 +60,14 @@ test('a section tells of its own preferences alone, and tries exactly those agai
 })
 
 const fireStore = (state: Partial<typeof initial>) => act(() => useAppPreferencesStore.setState(state))
+
+test('a word that could not be saved is still in its field when its author adds another one', async () => {
+  const patch = vi.fn(async () => false)
+  useAppPreferencesStore.setState({ patch, loaded: true })
+  render(<LintLensSettings />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  fireEvent.change(field, { target: { value: 'damn' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  expect(patch).toHaveBeenCalledWith({ customBannedWords: ['damn'] })
+  await expect.poll(() => field.value).toBe('damn')
+})

@@ -28,8 +28,7 @@ export function LintLensSettings() {
   const isFull = words.length >= CUSTOM_BANNED_WORDS_MAX
   const add = (word: string) => {
     const changed = withAuthorWord(words, word)
-    if (changed.at(-1) !== words.at(-1)) void patch({ customBannedWords: changed })
-    return true
+    return changed.at(-1) === words.at(-1) || patch({ customBannedWords: changed })
   }
   return (
     <>
