@@ -243,6 +243,27 @@ test('an account can be left in the middle of a review, which is done when it is
   expect(quotes()).toEqual(['Good evening'])
 })
 
+test('a review that could not be stored is done later, without anybody asking for it', async () => {
+  talk.answers = [says([]), says([]), says([named('Good evening')])]
+  await settle()
+  const waiting = vi.spyOn(globalThis, 'setTimeout')
+  const writing = vi.spyOn(talk.database, 'writeTransaction').mockRejectedValue(new Error('The disk is full'))
+  onTestFinished(() => {
+    waiting.mockRestore()
+    writing.mockRestore()
+  })
+  const findWait = () => waiting.mock.calls.find(([, delay]) => delay === 10 * 60_000)
+  begin()
+  await expect.poll(findWait).toBeDefined()
+  expect(job()!.status).toBe('pending')
+  writing.mockRestore()
+  const [wake] = findWait()!
+  await expect.poll(() => talk.server.requests).toHaveLength(2)
+  wake()
+  await ended()
+  expect(quotes()).toEqual(['Good evening'])
+})
+
 test('on a server that answers one request at a time, a review gives way to an answer', async () => {
   const order: string[] = []
   const review = (pauseMs?: number) => () => {

@@ -47,7 +47,10 @@ export class ReviewScheduler {
     this.#isAtWork = true
     void this.#drain()
       .catch((error: unknown) => {
-        if (!this.#ending.signal.aborted) logErrorMetadata('[review] Chapters wait for their review', error)
+        if (this.#ending.signal.aborted) return
+        logErrorMetadata('[review] Chapters wait for their review', error)
+        // A full disk has room again some time.
+        this.#wakeIn(LONGEST_WAIT_MS)
       })
       .finally(() => (this.#isAtWork = false))
   }
