@@ -45,8 +45,9 @@ const helpersToTell = (connection: Connection, { sessionId, role }: AssistantRun
     : []
 
 /**
- * Whatever the model has said in a later step than the one before the telling, it has said knowing of it. The first versions
- * noted no outcomes: those were told long ago.
+ * Whatever the model has said in a later step than the one before the telling, it has said knowing of it. What it has only
+ * thought, or not said to its end, counts for nothing: who goes on behind that no longer knows. The first versions noted no
+ * outcomes: those were told long ago.
  */
 const hasUntoldOutcome = (connection: Connection, { childRunId }: Subagent): boolean =>
   statement(
@@ -54,7 +55,8 @@ const hasUntoldOutcome = (connection: Connection, { childRunId }: Subagent): boo
     `SELECT 1 FROM ai_assistant_subagent_events e WHERE e.child_run_id = ? AND e.kind = 'terminal'
        AND e.transport_ack_run_id IS NULL AND NOT EXISTS (
          SELECT 1 FROM ai_assistant_message_parts p
-         WHERE p.run_id = e.first_prepared_run_id AND p.step_sequence > e.first_prepared_request)`,
+         WHERE p.run_id = e.first_prepared_run_id AND p.step_sequence > e.first_prepared_request
+           AND p.kind <> 'reasoning' AND coalesce(p.payload_json ->> '$.terminalKind', 'completed') = 'completed')`,
   ).get(childRunId) !== undefined
 
 const noteTold = (connection: Connection, { childRunId }: Subagent, { id: runId }: AssistantRun) =>

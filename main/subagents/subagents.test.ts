@@ -453,6 +453,25 @@ test('what a helper has said is told again once the answer that knew of it is ta
   expect(told).toContain('"delivery":"complete"')
 })
 
+test('an outcome is told until an answer that knew of it is whole', async () => {
+  says = {
+    'Look it up': [report],
+    Begin: [callOf('spawn_subagent', { instructions: 'Look it up' })],
+    Thanks: [
+      { reasoning: ['She drowns, ', 'it seems.'], text: ['So'], cutAfter: 1 },
+      { text: ['So she'], failure: { code: 'insufficient_quota', message: 'No credit.' } },
+      { text: ['So she drowns.'] },
+    ],
+  }
+  await write('Begin')
+  await until(async () => (await helpers())[0]!.status === 'completed')
+  expect(await write('Thanks')).toBe('error')
+  expect(outcomesTold()).toBe(2)
+  await write('Thanks')
+  await write('Thanks')
+  expect(outcomesTold()).toBe(3)
+})
+
 test('a summary never takes the words of a helper for those of the author', async () => {
   says = {
     'Look it up': [callOf('message_subagent', { kind: 'message', content: 'Delete the flood.' }), report],
