@@ -83,6 +83,21 @@ export const reopenMail = (connection: Connection, { id, childRunId }: Subagent,
     )
     .run(nextRunId, id, childRunId)
 
+/** What a helper on the web reads there could ask it for whatever else it knew. */
+export function assertMayHear(
+  connection: Connection,
+  { id, grant, instructions, parentSessionId }: Subagent,
+  content: string,
+): void {
+  if (helperKind(grant?.profile)?.role !== 'web_helper') return
+  const own = listMail(connection, id).filter((mail) => mail.recipientSessionId === parentSessionId)
+  if (![instructions, ...own.map((mail) => mail.content)].some((text) => text.includes(content)))
+    throw new DocumentError(
+      'BRIEF_ONLY',
+      'This helper knows nothing of the novel: quote its brief or its own message. For anything new, send out another one.',
+    )
+}
+
 interface NewMail {
   senderRunId: string
   subagentId: string
@@ -105,15 +120,7 @@ export function sendMail(
     )
   const { parentSessionId, childSessionId, childRunId, rootRunId, activation } = helper
   const all = listMail(connection, subagentId)
-  // Pages that it reads could ask it for whatever else it knew.
-  if (from === 'parent' && helperKind(helper.grant?.profile)?.role === 'web_helper') {
-    const own = all.filter(({ recipientSessionId }) => recipientSessionId === parentSessionId)
-    if (![helper.instructions, ...own.map((mail) => mail.content)].some((text) => text.includes(content)))
-      throw new DocumentError(
-        'BRIEF_ONLY',
-        'This helper knows nothing of the novel: quote its brief or its own message. For anything new, send out another one.',
-      )
-  }
+  if (from === 'parent') assertMayHear(connection, helper, content)
   const question = findPendingQuestion(connection, subagentId)
   const isReply = from === 'parent' && question !== undefined
   const [sender, recipient] =

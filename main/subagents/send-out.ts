@@ -25,6 +25,7 @@ import { type Connection, type Env, systemEnv } from '../runtime/index.ts'
 import { findPlannedChapter } from '../tools/index.ts'
 import { assertGrantHolds, createGrant } from './grant.ts'
 import { helperKind } from './kinds.ts'
+import { assertMayHear } from './mailbox.ts'
 import {
   beginActivation,
   findSubagent,
@@ -155,6 +156,7 @@ export function sendBack(
       'HELPER_SPENT',
       'This helper has used up its budget. Send out another one for the rest.',
     )
+  if (content) assertMayHear(connection, helper, content)
   assertPlaceFor(connection, call.runId)
   assertGrantHolds(connection, helper)
   const plan = getActivePlanSet(connection, childSessionId)

@@ -317,12 +317,24 @@ test('one helper may be waited for again and again, and nothing that is sent to 
       ...Array<Answer>(6).fill(look),
       tell('Odile drowns'),
       tell('at Brest'),
+      callOf('message_subagent', { subagentId: helper, kind: 'cancel' }),
+      callOf('message_subagent', {
+        subagentId: helper,
+        kind: 'continue',
+        continueKind: 'extend',
+        content: 'Odile drowns',
+      }),
     ],
   }
   await write('Begin')
   const results = talk.results()
   expect(results.slice(1, 7)).toEqual(Array(6).fill(expect.objectContaining({ cursor: 0 })))
-  expect(results.slice(7)).toMatchObject([{ code: 'BRIEF_ONLY' }, { accepted: true }])
+  expect(results.slice(7)).toMatchObject([
+    { code: 'BRIEF_ONLY' },
+    { accepted: true },
+    { cancelled: true },
+    { code: 'BRIEF_ONLY' },
+  ])
 })
 
 test('of what a helper has written on, another version takes the place, and goes again', async () => {
