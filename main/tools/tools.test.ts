@@ -239,6 +239,15 @@ test('a run that has spent its requests gets one last answer, without tools', as
   expect(asked().messages.at(-1)?.content).toContain('its last reply')
 })
 
+test('a model that calls something even in its last answer leaves its author with what is known', async () => {
+  let asks = 0
+  const again = () => ({ calls: [read(`${asks++}`)] })
+  await talk.send('Go', ...Array.from({ length: 61 }, () => again))
+  expect(await talk.settled()).toBe('completed')
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(JSON.stringify(messages.at(-1))).toContain('no usable wrap-up')
+})
+
 test('a model that goes in circles is warned, then its call no longer runs, and in the end it has to answer', async () => {
   body = (text) => (text === 'sheep' ? { ok: false, code: 'GONE', message: 'No sheep here.' } : { text })
   const asked = () => JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))

@@ -130,7 +130,10 @@ export async function streamAssistantRunTurn(
     for (;;) {
       diagnostics?.beginAttempt()
       try {
-        return { terminalKind: 'completed', finalText: await streamNovelText(request) }
+        const finalText = await streamNovelText(request)
+        // Its model has called something once more instead of answering.
+        if (isWrapup && !finalText.trim()) return await endWithReceipts(database, runId)
+        return { terminalKind: 'completed', finalText }
       } catch (error) {
         if (error instanceof RunWaits) throw error
         await coordinator.flush()
