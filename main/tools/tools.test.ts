@@ -248,6 +248,21 @@ test('a model that calls something even in its last answer leaves its author wit
   expect(JSON.stringify(messages.at(-1))).toContain('no usable wrap-up')
 })
 
+test('a thought stands once before its call, also when the call was stopped', async () => {
+  body = (_text, { signal }) =>
+    new Promise((_resolve, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason as Error))
+    })
+  await talk.send('Go', { reasoning: ['Mei first.'], calls: [read('sheep')] })
+  await expect.poll(() => began).toEqual(['sheep'])
+  await talk.ask('aiAssistantRunStop', { sessionId: talk.sessionId })
+  await talk.send('And now?', { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.server.requests.at(-1)!.messages.find(({ role }) => role === 'assistant')).toMatchObject({
+    reasoning_content: 'Mei first.',
+  })
+})
+
 test('a model that goes in circles is warned, then its call no longer runs, and in the end it has to answer', async () => {
   body = (text) => (text === 'sheep' ? { ok: false, code: 'GONE', message: 'No sheep here.' } : { text })
   const asked = () => JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))

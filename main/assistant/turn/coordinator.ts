@@ -111,6 +111,7 @@ export function createRunCoordinator(
         const groups = calls.map(({ toolName }) => toolRow(todaysName(toolName))?.lazyGroup)
         loadToolGroups(connection, requireRun(connection, runId).sessionId, groups)
       })
+      reasoning = ''
     },
   }
 }
