@@ -176,6 +176,16 @@ test('where only the model may still have the words, "Retry" leaves their messag
   expect(start.mock.calls[0]![0]).not.toHaveProperty('replaceMessageId')
 })
 
+test('where a run that went on for another one has failed, what that one has said stays', async () => {
+  const start = vi.fn<AgentRunRegistry['start']>()
+  const turns = turnsOf(ended('r1', 'Half a', 'interrupted'), { ...ended('r2', '', 'error'), items: [] })
+  show({ messages: [asked('m1', 'r1'), answered('r1')], turns, runId: 'r2' }, { start })
+  fireEvent.click(screen.getByRole('button', { name: 'Continue' }))
+  await waitFor(() => expect(start).toHaveBeenCalled())
+  expect(start.mock.calls[0]![0]).toMatchObject({ content: 'Continue' })
+  expect(start.mock.calls[0]![0]).not.toHaveProperty('replaceMessageId')
+})
+
 test('a conversation that could not be read can be asked for again', () => {
   const ensureSession = vi.fn(async () => {})
   show({ reading: 'failed' }, { ensureSession })

@@ -63,7 +63,9 @@ function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLates
   const question = useAgentRunSelector(sessionId, ({ messages }) =>
     messages.findLast(({ role }) => role === 'user'),
   )
-  const hasBegun = turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
+  // A run that went on for another one stands behind what that one has said and done.
+  const isFirst = question?.runId === turn.runId
+  const hasBegun = !isFirst || turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
   const attempt = useAction(async () => {
     if (!hasBegun && question && messageText(question) !== RECEIVED_NOTICE)
       return resend(question, authoredParts(question))
