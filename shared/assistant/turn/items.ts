@@ -25,6 +25,8 @@ export interface TextItem extends ItemBase {
   kind: 'text'
   text: string
   phase: 'provisional' | 'final'
+  /** Nothing that is said later goes on with it. */
+  isWhole?: true
   /** The request that went on behind a break, and what stood there before it. */
   goingOn?: { id: string; before: string }
 }

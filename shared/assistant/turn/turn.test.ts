@@ -157,6 +157,16 @@ test.each<[string, Told[], object]>([
     { text: 'The ferry left.', phase: 'final' },
   ],
   [
+    'an answer behind tools that had to be loaded first',
+    [
+      ['text_snapshot', { segmentId: 'a', text: 'Let me look.', phase: 'final' }],
+      started('l', 'load_tools'),
+      ['provider_retry', { attempt: 1 }],
+      ['text_snapshot', { segmentId: 'b', text: 'The ferry left.', phase: 'final' }],
+    ],
+    { text: 'The ferry left.' },
+  ],
+  [
     'a run that says everything at its end',
     [['completed', { finalText: 'Yes.' }]],
     { kind: 'text', text: 'Yes.' },

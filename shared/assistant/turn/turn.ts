@@ -71,7 +71,8 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
     case 'reasoning_snapshot':
       return showReasoning(turn, event)
     case 'tool_call_started':
-      if (payload.toolName === 'load_tools') return { ...closeReasoning(turn, createdAt), retryWait: null }
+      if (payload.toolName === 'load_tools')
+        return { ...endText(closeReasoning(turn, createdAt)), retryWait: null }
       return append(turn, newToolItem(event, callId, textOf(payload.toolName)), createdAt)
     case 'tool_call_args': {
       const delta = textOf(payload.delta)
@@ -170,7 +171,7 @@ function showText(turn: AssistantTurn, { runId, sequence, payload, createdAt }: 
   // An answer that broke off goes on in mid-sentence, and what was said of the break has lost its sense.
   const last = turn.items.findLastIndex(({ kind }) => kind !== 'status')
   const broken = turn.items[last]
-  if (broken?.kind === 'text' && last < turn.items.length - 1) {
+  if (broken?.kind === 'text' && !broken.isWhole && last < turn.items.length - 1) {
     const { endedAt: _, ...open } = broken
     const whole = { ...open, ...news, text: broken.text + text, goingOn: { id, before: broken.text } }
     return { ...turn, items: [...turn.items.slice(0, last), whole], retryWait: null }
@@ -326,6 +327,14 @@ function append(turn: AssistantTurn, item: AssistantTurnItem, at: number): Assis
   const { items, ...rest } = closeReasoning(turn, at)
   const place = items.findLastIndex(({ sequence }) => sequence <= item.sequence) + 1
   return { ...rest, items: items.toSpliced(place, 0, item), retryWait: null }
+}
+
+/** A call that nobody sees follows it. */
+function endText(turn: AssistantTurn): AssistantTurn {
+  const last = turn.items.at(-1)
+  return last?.kind === 'text'
+    ? changeItems(turn, (item) => (item === last ? { ...last, isWhole: true } : item))
+    : turn
 }
 
 function closeReasoning(turn: AssistantTurn, endedAt: number): AssistantTurn {
