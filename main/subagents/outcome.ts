@@ -10,7 +10,7 @@ import {
   loadTranscriptSnapshot,
   type NeutralToolCall,
 } from '../assistant/record/index.ts'
-import { type Connection, type Env, systemEnv } from '../runtime/index.ts'
+import { type Connection, type Env, logErrorMetadata, runInTransaction, systemEnv } from '../runtime/index.ts'
 import { closeMail, findPendingQuestion } from './mailbox.ts'
 import { findByRun, isAtWork, listAtWork, type Subagent } from './store.ts'
 
@@ -71,9 +71,17 @@ export function endActivation(
   return helper
 }
 
-/** After every run was closed: the program begins, or ends. */
+/**
+ * After every run was closed: the program begins, or ends. Each has a transaction of its own: one that can't be ended must
+ * not keep the others at work.
+ */
 export function endLeftActivations(connection: Connection, now: number): void {
-  for (const { childRunId } of listAtWork(connection)) endActivation(connection, childRunId)
+  for (const { childRunId: runId } of listAtWork(connection))
+    try {
+      runInTransaction(connection, () => endActivation(connection, runId))
+    } catch (error) {
+      logErrorMetadata('[subagents] A helper could not be marked as interrupted', error, { ids: { runId } })
+    }
   // A crash of an earlier version could leave one that never got a run.
   connection
     .prepare(

@@ -574,6 +574,27 @@ test('a question that was open when the program ended is answered by the run tha
   expect(toldOf('answers your question "Which Odile?"')).not.toHaveLength(0)
 })
 
+test('a helper whose end can not be stored is still at work, and keeps no other one there', async () => {
+  const slow = { text: ['a', 'b'], pauseMs: 60_000 }
+  says = {
+    'The first': [slow],
+    'The second': [slow],
+    Begin: ['The first', 'The second'].map((instructions) =>
+      callOf('spawn_subagent', { instructions, label: instructions }),
+    ),
+  }
+  await write('Begin')
+  const standing = await talk.database.enqueueWrite((db) => {
+    db.exec(`CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_subagent_events
+             WHEN NEW.subagent_id = (SELECT id FROM ai_assistant_subagents WHERE label = 'The first')
+             BEGIN SELECT raise(ABORT, 'disk full'); END`)
+    assistantSubsystem.interruptNonTerminalRuns!(db, 'startup_reconciliation', Date.now())
+    subagentsSubsystem.interruptNonTerminalSubagents!(db, Date.now())
+    return db.prepare('SELECT status FROM ai_assistant_subagents ORDER BY label').pluck().all()
+  })
+  expect(standing).toEqual(['running', 'interrupted'])
+})
+
 test('a helper ends with the run that has sent it out when that has failed', async () => {
   says = {
     'Look it up': [{ text: ['a', 'b'], pauseMs: 60_000 }],
