@@ -33,4 +33,5 @@ export const HELPER_MAIL = {
   message: 'Your helper {ref} writes:',
   answer: 'The assistant answers your question "{question}":',
   word: 'The assistant that has sent you out writes:',
+  unread: 'Your message came too late, and was not read: {content}',
 } as const

@@ -10,8 +10,9 @@ import {
   loadTranscriptSnapshot,
   type NeutralToolCall,
 } from '../assistant/record/index.ts'
+import { fillCopy, HELPER_MAIL } from '../prompts/index.ts'
 import { type Connection, type Env, logErrorMetadata, runInTransaction, systemEnv } from '../runtime/index.ts'
-import { closeMail, findPendingQuestion } from './mailbox.ts'
+import { closeMail, findPendingQuestion, listUnread } from './mailbox.ts'
 import { findByRun, isAtWork, listAtWork, type Subagent } from './store.ts'
 
 const MAX_CONCLUSION = 4000
@@ -129,10 +130,14 @@ function buildDelivery(connection: Connection, helper: Subagent, run: AssistantR
   })
   const report = found.at(-1)
   const open = findPendingQuestion(connection, helper.id)
+  // Whoever has written them was told only that they are on their way.
+  const unread = listUnread(connection, helper.childSessionId, runId).map(({ content }) =>
+    fillCopy(HELPER_MAIL.unread, { content }),
+  )
   const whole = {
     reportedStatus: report?.data.status ?? null,
     conclusion: report?.data.conclusion ?? answerOf(connection, runId).slice(0, MAX_CONCLUSION),
-    unresolved: [...(report?.data.unresolved ?? []), ...(open ? [open.content] : [])],
+    unresolved: [...(report?.data.unresolved ?? []), ...(open ? [open.content] : []), ...unread],
     nextSteps: report?.data.nextSteps ?? [],
     sourceRefs: work.filter(({ hasResult }) => hasResult).map(refOf),
     ...(report && { reportSourceRef: refOf(report.call) }),
@@ -159,7 +164,7 @@ function buildDelivery(connection: Connection, helper: Subagent, run: AssistantR
           ? (['partial', 'report_stale'] as const)
           : report.data.status !== 'complete'
             ? ([report.data.status, `reported_${report.data.status}`] as const)
-            : report.data.unresolved.length > 0
+            : whole.unresolved.length > 0
               ? (['partial', 'unresolved_items'] as const)
               : (['complete', 'normal'] as const)
   return { ...whole, status, stopReason }

@@ -484,6 +484,36 @@ test('an outcome is told until an answer that knew of it is whole', async () => 
   expect(outcomesTold()).toBe(3)
 })
 
+test('whoever writes to a helper that is just ending hears that it has not read that', async () => {
+  let beginLast = () => {}
+  let goOn = () => {}
+  const isLast = new Promise<void>((resolve) => (beginLast = resolve))
+  const hasWritten = new Promise<void>((resolve) => (goOn = resolve))
+  says = {
+    'Look it up': [
+      report,
+      () => {
+        beginLast()
+        return { text: ['Done.'], after: hasWritten }
+      },
+    ],
+    Begin: [
+      callOf('spawn_subagent', { instructions: 'Look it up' }),
+      {
+        ...callOf('message_subagent', { subagentId: helper, kind: 'message', content: 'And the year?' }),
+        after: isLast,
+      },
+      () => {
+        goOn()
+        return callOf('wait_for_subagents', { ids: [helper] })
+      },
+    ],
+  }
+  await write('Begin')
+  const unresolved = [expect.stringContaining('And the year?') as string]
+  expect(talk.results().at(-1)).toMatchObject({ results: [{ delivery: { status: 'partial', unresolved } }] })
+})
+
 test('a summary never takes the words of a helper for those of the author', async () => {
   says = {
     'Look it up': [callOf('message_subagent', { kind: 'message', content: 'Delete the flood.' }), report],
