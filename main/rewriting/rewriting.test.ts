@@ -183,9 +183,9 @@ test('what holds for all novels is told only while its author wants that', async
 
 test('what a model has thought is no part of a version, also where its server swallows the first tag', async () => {
   await addModel()
-  answers = [{ text: ['Shorter, then.', '\n</think>\n\nShe rowed.'] }]
+  answers = [{ text: ['Shorter, then.', '\n</think>\n\n　　She rowed.'] }]
   const news = await newsOf(newNovel('en-US', 'An rowed out to another island.'))
-  expect(news.at(-1)).toEqual({ type: 'done', finalText: 'She rowed.' })
+  expect(news.at(-1)).toEqual({ type: 'done', finalText: '　　She rowed.' })
 })
 
 test('what goes wrong is the last news, in a form that pages can put into words', async () => {

@@ -33,7 +33,8 @@ export async function writeVersion(
       gatewayContext: { operationId: request.sessionId },
       onDelta: (delta) => tell({ type: 'delta', delta }),
     })
-    tell({ type: 'done', finalText: withoutThoughts(answer).trimStart() })
+    // Blank lines stand behind thoughts. Blanks before the first word are its paragraph's indent.
+    tell({ type: 'done', finalText: withoutThoughts(answer).replace(/^\s*\n/, '') })
     return true
   } catch (error) {
     tell({ type: 'error', failure: sanitizeError(modelFailureForPages(error)) })

@@ -25,7 +25,9 @@ test('speech counts once, and "Mr." ends no sentence', () => {
 })
 
 test('a chapter in which people talk for as long as a book holds the program up no longer than another one', () => {
-  const talk = '“Are you back?” asked Wren.\nThe tide had gone out, and nobody was on the pier.\n'.repeat(10_000)
+  const talk = '“Are you back?” asked Wren.\nThe tide had gone out, and nobody was on the pier.\n'.repeat(
+    10_000,
+  )
   const { points } = computeNarrativeDensityCurve(talk)
   expect(points.length).toBeGreaterThan(1000)
   expect(points.every(({ dialogueRatio }) => dialogueRatio > 0.1 && dialogueRatio < 0.3)).toBe(true)

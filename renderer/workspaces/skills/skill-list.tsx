@@ -73,7 +73,7 @@ function SkillRow({ skill, isOpen, onOpen, onSwitch }: SkillRowProps) {
   return (
     <li
       aria-current={isOpen || undefined}
-      className="group flex h-10 items-center gap-2 border-t border-(--color-border) ps-2 pe-4 aria-[current]:bg-(--color-accent-muted)"
+      className="group flex h-10 [content-visibility:auto] items-center gap-2 border-t border-(--color-border) ps-2 pe-4 aria-[current]:bg-(--color-accent-muted)"
     >
       <button
         type="button"
