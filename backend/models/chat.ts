@@ -27,7 +27,13 @@ export function* chatEvents(answer: SpokenAnswer, request: ModelRequest): Genera
     const id = call.id ?? freshCallId()
     yield piece({
       tool_calls: [
-        { index, ...(id && { id }), type: 'function', function: { name: call.name, arguments: '' } },
+        {
+          index,
+          ...(id && { id }),
+          type: 'function',
+          function: { name: call.name, arguments: '' },
+          ...(answer.seal && { extra_content: { seal: answer.seal } }),
+        },
       ],
     })
     for (const part of argumentPieces(call.args))

@@ -13,6 +13,8 @@ export interface Answer {
   reasoning?: string[]
   /** Arguments may be a text: then they are sent as they stand. An empty id is not sent at all, as some servers do. */
   calls?: { name: string; args: unknown; id?: string }[]
+  /** Sealed thoughts, which go with each call of Chat Completions and have to come back with it. */
+  seal?: string
   finish?: 'stop' | 'length' | 'content_filter'
   /** `named`: what else a server says there, in its own words. */
   usage?: { input: number; output: number; cached?: number; named?: object }

@@ -4,7 +4,7 @@ import { BROKEN_OFF, type HttpAnswer } from '../http.ts'
 import { chatEvents, wholeChatAnswer } from './chat.ts'
 import { itemsRefusalOf, responsesEvents, responsesMessages, wholeResponse } from './responses.ts'
 import type { Answer, ChatMessage, ModelRequest, ModelScript, SpokenAnswer } from './script.ts'
-import { refusalOf } from './strict.ts'
+import { refusalOf, toolsRefusalOf } from './strict.ts'
 
 export interface AskedRequest {
   body: ModelRequest
@@ -48,7 +48,8 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
 
       const title = TITLE.test(text) ? (script.titles?.shift() ?? NO_TITLE) : undefined
       const messages = isResponses ? responsesMessages(body.input) : (body.messages ?? [])
-      const refusal = (isResponses ? itemsRefusalOf(body) : undefined) ?? refusalOf(messages)
+      const refusal =
+        (isResponses ? itemsRefusalOf(body) : undefined) ?? refusalOf(messages) ?? toolsRefusalOf(body.tools)
       const asked: AskedRequest = { body, messages, refusal, arrivedAt }
       if (title !== NO_TITLE) requests.push(asked)
       if (refusal) return refuse(400, refusal)

@@ -41,6 +41,46 @@ export function refusalOf(messages: unknown): string | undefined {
   return undefined
 }
 
+const NAME = /^[\w-]{1,64}$/
+const MAX_DESCRIPTION = 1024
+/** What at least one real server refuses anywhere in a tool, with the whole request. */
+const REFUSED_WORDS = [
+  'propertyNames',
+  'pattern',
+  'format',
+  'default',
+  'const',
+  'minLength',
+  'maxLength',
+  '$ref',
+]
+
+/** Why a real server would refuse these tools. */
+export function toolsRefusalOf(tools: unknown): string | undefined {
+  for (const tool of (tools ?? []) as { function?: Record<string, unknown> }[]) {
+    // The two interfaces differ in where they put it.
+    const { name, description, parameters } = tool.function ?? (tool as Record<string, unknown>)
+    const where = `Invalid schema for function '${String(name)}'`
+    if (!NAME.test(String(name))) return `Invalid name of a function: '${String(name)}'`
+    if (String(description).length > MAX_DESCRIPTION) return `${where}: its description is too long`
+    if (!isRecord(parameters) || parameters.type !== 'object')
+      return `${where}: schema must be a JSON Schema of 'type: "object"'`
+    const word = refusedWordIn(parameters)
+    if (word) return `${where}: '${word}' is not permitted`
+  }
+  return undefined
+}
+
+function refusedWordIn(schema: unknown): string | undefined {
+  if (Array.isArray(schema)) return schema.map(refusedWordIn).find(Boolean)
+  if (!isRecord(schema)) return undefined
+  const { properties, enum: _, ...rules } = schema
+  const refused = REFUSED_WORDS.find((word) => word in rules)
+  return (
+    refused ?? [...Object.values(rules), ...Object.values(properties ?? {})].map(refusedWordIn).find(Boolean)
+  )
+}
+
 function isObjectText(text: string): boolean {
   return isRecord(parsedJson(text))
 }

@@ -48,3 +48,22 @@ test('a conversation goes on with either kind of model, also after it was stoppe
   const { input } = server.requests.at(-1)!.body as { input: { type?: string }[] }
   expect(input.filter(({ type }) => type === 'reasoning')).toHaveLength(3)
 })
+
+test('what a model has sealed of its thoughts goes back with its calls, and to no other model', async () => {
+  conversation = await ScriptedConversation.start()
+  const { server } = conversation
+  const { providerId } = conversation.model
+  const sealIn = (at: number) =>
+    JSON.stringify(server.requests.at(at)!.body).includes('Only you can read this')
+  await conversation.send('Look.', { calls: [search], seal: 'Only you can read this' }, { text: ['Found.'] })
+  expect(await conversation.settled()).toBe('completed')
+  await conversation.send('And now?', { text: ['Still there.'] })
+  expect(await conversation.settled()).toBe('completed')
+  expect([sealIn(-2), sealIn(-1)]).toEqual([true, true])
+
+  await conversation.ask('modelProviderUpdate', { id: providerId, defaultModel: 'another' })
+  conversation.model.modelId = 'another'
+  await conversation.send('And you?', { text: ['So it is.'] })
+  expect(await conversation.settled()).toBe('completed')
+  expect(sealIn(-1)).toBe(false)
+})

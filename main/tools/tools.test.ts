@@ -263,6 +263,14 @@ test('a thought stands once before its call, also when the call was stopped', as
   })
 })
 
+test('an answer full of calls that fail is one failure: the model hears why, and goes on', async () => {
+  body = (text) => (text === 'flock' ? { text } : { ok: false, code: 'GONE', message: 'No sheep here.' })
+  const sheep = Array.from({ length: 14 }, (_, index) => read(`sheep ${index}`))
+  await talk.send('Go', { calls: sheep }, { calls: [read('flock')] }, { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(began).toContain('flock')
+})
+
 test('a model that goes in circles is warned, then its call no longer runs, and in the end it has to answer', async () => {
   body = (text) => (text === 'sheep' ? { ok: false, code: 'GONE', message: 'No sheep here.' } : { text })
   const asked = () => JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))

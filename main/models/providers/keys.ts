@@ -32,9 +32,13 @@ export function deleteApiKey(connection: Connection, ref: string | null): void {
   if (ref) connection.prepare('DELETE FROM user_settings WHERE key = ?').run(ref)
 }
 
-/** True also while the key store is locked: the key is there, and nobody should type it again. */
+/** True also while the key store is locked: the key is there, and nobody should type it again. One that no key opens is none. */
 export function hasBoundApiKey(connection: Connection, binding: KeyBinding): boolean {
-  return readSealedKey(connection, binding) !== undefined
+  try {
+    return readBoundApiKey(connection, binding) !== null
+  } catch {
+    return true
+  }
 }
 
 /** Null when there is no key, or one that can't be read any more. A locked key store is an error that says so. */

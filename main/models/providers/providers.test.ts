@@ -75,6 +75,18 @@ test('a locked key store is told from a missing key', () => {
   expect(keyOf(id)).toBeNull()
 })
 
+test('a key that was sealed on another computer is missing, and its provider says so', () => {
+  const { id } = create()
+  sealKeysWith({
+    encrypt: (text) => Buffer.from(text),
+    decrypt: () => {
+      throw new Error('Sealed with another key.')
+    },
+  })
+  expect(keyOf(id)).toBeNull()
+  expect(listModelProviders(db)).toMatchObject([{ hasApiKey: false }])
+})
+
 test('refusals leave nothing behind', () => {
   for (const [input, message] of [
     [{ baseUrl: ' ' }, 'Base URL is required.'],

@@ -305,7 +305,9 @@ const normalizeType = (type: string): ModelProviderType =>
 
 /** The address to store: the author's in its one form, else where the type is usually found. */
 export function normalizeBaseUrl(type: ModelProviderType, value: string): string {
-  if (value.trim()) return canonicalizeProviderBaseUrl(value).baseUrl
+  // Providers show the address of a single request just as often.
+  const address = value.trim().replace(/\/(chat\/completions|responses)\/*$/, '')
+  if (address) return canonicalizeProviderBaseUrl(address).baseUrl
   const { baseUrl } = MODEL_PROVIDER_PRESETS[type]
   if (!baseUrl) throw new AppIpcError('VALIDATION_FAILED', 'Base URL is required.')
   return baseUrl

@@ -1,9 +1,13 @@
 import { OpenAIBaseChatCompletionsTextAdapter } from '@tanstack/openai-base'
 import type OpenAI from 'openai'
-import type { ChatCompletionChunk } from 'openai/resources/chat/completions/completions'
+import type {
+  ChatCompletionChunk,
+  ChatCompletionMessageParam,
+} from 'openai/resources/chat/completions/completions'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { notingFailure } from './broken-off.ts'
 import { withCacheMarks } from './cache-marks.ts'
+import { createCallNumbers, createSealKeeper, withSeals, wordsOf } from './chat-deltas.ts'
 import { createThoughtSplitter } from './thoughts.ts'
 import type { ModelMessage, ProviderItem } from './types.ts'
 
@@ -22,7 +26,7 @@ export interface AnswerNotes {
   argsTexts: Map<string, string>
   /** As the server has sent it. */
   usage?: unknown
-  /** With Responses, the items of a whole answer. */
+  /** With Responses, the items of a whole answer; else what a server wants back beside the words. */
   items?: ProviderItem[]
 }
 
@@ -53,9 +57,11 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
 
   /** The framework leaves out what the model thought. Some models refuse a conversation without it. */
   protected override convertMessage(message: ModelMessage) {
-    const converted = super.convertMessage(message)
+    const converted = withSeals(super.convertMessage(message), message.metadata?.items)
     const [thought] = message.thinking ?? []
-    return thought ? { ...converted, reasoning_content: thought.content } : converted
+    return (
+      thought ? { ...converted, reasoning_content: thought.content } : converted
+    ) as ChatCompletionMessageParam
   }
 
   protected override async *processStreamChunks(
@@ -73,23 +79,29 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   async *#mended(stream: AsyncIterable<ChatCompletionChunk>): AsyncGenerator<ChatCompletionChunk> {
     const freshId = freshIds(this.#source.usedCallIds)
     const ids = new Map<number, string>()
+    const numberOf = createCallNumbers()
+    const seals = createSealKeeper()
     const split = createThoughtSplitter()
     this.#notes.argsTexts.clear()
     this.#notes.usage = undefined
+    this.#notes.items = undefined
     for await (const event of untilFinished(notingFailure(stream, this.#watch), this.#watch)) {
       this.#notes.usage = event.usage ?? this.#notes.usage
       const [choice] = event.choices ?? []
+      if (choice?.delta) Object.assign(choice.delta, wordsOf(choice.delta))
       if (choice?.delta && (choice.delta.content || choice.finish_reason)) {
         const { thought, said } = split(choice.delta.content ?? '', Boolean(choice.finish_reason))
         Object.assign(choice.delta, { content: said }, thought && { reasoning_content: thought })
       }
       for (const delta of choice?.delta?.tool_calls ?? []) {
+        delta.index = numberOf(delta)
         const id = ids.get(delta.index) ?? freshId(delta.id)
         ids.set(delta.index, id)
         const before = this.#notes.argsTexts.get(id) ?? ''
         this.#notes.argsTexts.set(id, before + (delta.function?.arguments ?? ''))
         delta.id = id
       }
+      this.#notes.items = seals(choice?.delta)
       yield { ...event, choices: event.choices ?? [] }
     }
   }
@@ -117,7 +129,7 @@ async function* untilFinished(
     // Behind the finish reason only the usage can be lost.
     if (!watch.finishReason) throw error
   }
-  if (watch.finishReason) return
+  if (watch.finishReason && watch.finishReason !== 'error') return
   const incomplete = new Error('The answer broke off before its end.')
   throw Object.assign(incomplete, { code: 'provider_stream_incomplete' })
 }

@@ -12,6 +12,7 @@ import { createAnswerReader } from './answer-reader.ts'
 import { type AnswerNotes, ChatCompletionsAdapter, type RequestSource } from './chat-adapter.ts'
 import { ModelClient } from './client.ts'
 import { logFailure } from './log-lines.ts'
+import { plainSchema } from './plain-schema.ts'
 import { ResponsesAdapter } from './responses-adapter.ts'
 import type { NovelTextStreamInput } from './types.ts'
 
@@ -136,7 +137,7 @@ function offered({
   return {
     name,
     description,
-    inputSchema,
+    inputSchema: plainSchema(inputSchema),
     execute: (args: unknown, context?: { toolCallId?: string; abortSignal?: AbortSignal }) =>
       execute(args, {
         toolCallId: context?.toolCallId ?? '',

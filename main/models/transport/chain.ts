@@ -113,7 +113,7 @@ function fittedFetch(
 }
 
 function proposeFittingFor(body: RequestBody, refusal: ProviderRefusal, applied: readonly Fitting[]) {
-  const rules = Array.isArray(body.messages) ? CHAT_RULES : Array.isArray(body.input) ? RESPONSES_RULES : []
+  const rules = Array.isArray(body.messages) ? CHAT_RULES : body.input ? RESPONSES_RULES : []
   // Each rule gets the kind of request that it was written for.
   return proposeFitting(rules as unknown as readonly Rule<RequestBody>[], body, refusal, applied)
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import {
   answerWithinWindow,
   lowerOutputLimit,
@@ -7,13 +8,23 @@ import {
   without,
 } from './fitting.ts'
 import { alternating, type ChatRecord, oneByOne, spelledOut, withoutSystem } from './roles.ts'
+import {
+  picturesInWords,
+  thinkingAloud,
+  withoutMarks,
+  withShortIds,
+  withStandInSeals,
+} from './wanted-back.ts'
 
 /** A request of Chat Completions, as far as servers differ about it. */
 interface ChatBody extends RequestBody {
   messages: ChatRecord[]
   tools?: { type: string; function: Record<string, unknown> }[]
   max_tokens?: number
+  stream?: boolean
 }
+
+const OUTPUT_LIMIT = /max_(completion_|output_)?tokens|output tokens|completion tokens/i
 
 /**
  * In the order in which they are tried. Tools are never left out: a model without them claims to have written what it
@@ -33,12 +44,12 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
   },
   {
     name: 'lower output limit',
-    refusal: /max_(completion_)?tokens|output tokens|completion tokens/i,
+    refusal: OUTPUT_LIMIT,
     fit: lowerOutputLimit('max_tokens', 'max_completion_tokens'),
   },
   {
     name: 'no output limit',
-    refusal: /max_(completion_)?tokens|output tokens|completion tokens/i,
+    refusal: OUTPUT_LIMIT,
     fit: without('max_tokens', 'max_completion_tokens'),
   },
   {
@@ -47,9 +58,20 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
     fit: ({ tools }) => (tools?.some((tool) => tool.function.strict !== undefined) ? looseTools : undefined),
   },
   {
+    name: 'bare tools',
+    refusal: /function_declarations|unknown name/i,
+    fit: ({ tools }) => (tools ? bareTools : undefined),
+  },
+  {
     name: 'no usage',
     refusal: /stream_options|include_usage/i,
     fit: without('stream_options'),
+  },
+  {
+    // Some models think unless told not to, and take no tools from whoever lets them.
+    name: 'no reasoning beside tools',
+    refusal: /reasoning_effort to '?none/i,
+    fit: ({ tools }) => tools && ((body) => (body.tools ? { ...body, reasoning_effort: 'none' } : body)),
   },
   {
     name: 'no reasoning effort',
@@ -65,6 +87,36 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
     name: 'no response format',
     refusal: /response_format|json_object|json mode/i,
     fit: without('response_format'),
+  },
+  {
+    name: 'a thought with each answer',
+    refusal: /missing.*reasoning_content|reasoning_content.*(passed back|missing)/i,
+    fit: () => (body) => ({ ...body, messages: thinkingAloud(body.messages) }),
+  },
+  {
+    name: 'a seal on each call',
+    refusal: /thought_?signature/i,
+    fit: () => (body) => ({ ...body, messages: withStandInSeals(body.messages) }),
+  },
+  {
+    name: 'short call ids',
+    refusal: /tool call id.*length of 9/i,
+    fit: () => (body) => ({ ...body, messages: withShortIds(body.messages) }),
+  },
+  {
+    name: 'no cache marks',
+    refusal: /prompt_cache/i,
+    fit: ({ prompt_cache_options: marks }) => (marks ? withoutCacheMarks : undefined),
+  },
+  {
+    name: 'pictures in words',
+    refusal: /(load|decode) image|image input is not supported/i,
+    fit: () => (body) => ({ ...body, messages: picturesInWords(body.messages) }),
+  },
+  {
+    name: 'in pieces',
+    refusal: /non-streaming|stream ?= ?.?false|only supports? stream/i,
+    fit: ({ stream }) => (stream === false ? (body) => ({ ...body, stream: true }) : undefined),
   },
   {
     name: 'no earlier reasoning',
@@ -92,6 +144,10 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
   })),
 ]
 
+function withoutCacheMarks({ messages, ...body }: ChatBody): ChatBody {
+  return { ...body, messages: withoutMarks(messages), prompt_cache_options: undefined }
+}
+
 function renameOutputLimit({ max_tokens, ...body }: ChatBody): ChatBody {
   return max_tokens === undefined ? body : { ...body, max_completion_tokens: max_tokens }
 }
@@ -108,6 +164,38 @@ const looseTools = (body: ChatBody): ChatBody => ({
     tools: body.tools.map((tool) => ({ ...tool, function: { ...tool.function, strict: undefined } })),
   }),
 })
+
+/** For models behind a gateway whose schemas know neither lists of types nor closed objects. */
+const bareTools = (body: ChatBody): ChatBody => ({
+  ...body,
+  ...(body.tools && {
+    tools: body.tools.map((tool) => ({
+      ...tool,
+      function: { ...tool.function, strict: undefined, parameters: bare(tool.function.parameters) },
+    })),
+  }),
+})
+
+function bare(schema: unknown): unknown {
+  if (Array.isArray(schema)) return schema.map(bare)
+  if (!isRecord(schema)) return schema
+  const { additionalProperties: _, anyOf, type, properties, items, ...rest } = schema
+  const branches = (anyOf ?? []) as Record<string, unknown>[]
+  const kinds = branches.filter((branch) => branch.type !== 'null')
+  const types = [type ?? []].flat().filter((name) => name !== 'null')
+  const isNullable = kinds.length < branches.length || (Array.isArray(type) && type.includes('null'))
+  return {
+    ...rest,
+    ...(Array.isArray(rest.enum) && { enum: rest.enum.filter((value) => value !== null) }),
+    ...(types.length > 0 && { type: types[0] }),
+    ...(kinds.length === 1 ? (bare(kinds[0]) as object) : kinds.length > 1 && { anyOf: kinds.map(bare) }),
+    ...(isRecord(properties) && {
+      properties: Object.fromEntries(Object.entries(properties).map(([name, of]) => [name, bare(of)])),
+    }),
+    ...(items !== undefined && { items: bare(items) }),
+    ...(isNullable && { nullable: true }),
+  }
+}
 
 const withoutReasoning = (body: ChatBody): ChatBody => ({
   ...body,

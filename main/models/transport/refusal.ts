@@ -18,7 +18,7 @@ export interface ProviderRefusal {
 export const RETRY_AFTER_CAP_MS = 60_000
 
 export function refusalOf({ status, headers }: Response, body: string): ProviderRefusal {
-  const retryAfterMs = retryAfterOf(headers)
+  const retryAfterMs = retryAfterOf(headers) ?? waitNamedIn(body)
   const named = parseOpenAiCompatErrorBody(body)
   const isPage = body.trimStart().startsWith('<')
   const message = named?.message ?? (isPage ? undefined : body.trim().slice(0, 500) || undefined)
@@ -45,7 +45,8 @@ export function refusalNamed(
     type: textOrNothing(error.type),
     code: typeof code === 'number' ? String(code) : textOrNothing(code),
     message: textOrNothing(error.message),
-    ...(typeof wait === 'number' && wait >= 0 && { retryAfterMs: Math.min(wait, RETRY_AFTER_CAP_MS) }),
+    ...(typeof wait === 'number' &&
+      wait >= 0 && { retryAfterMs: Math.min(Math.round(wait), RETRY_AFTER_CAP_MS) }),
   }
 }
 
@@ -56,6 +57,12 @@ export function retryAfterOf(headers: Headers, now = Date.now()): number | undef
   const seconds = Number(value)
   const waitMs = Number.isNaN(seconds) ? Date.parse(value) - now : seconds * 1000
   return Number.isNaN(waitMs) ? undefined : Math.min(Math.max(Math.round(waitMs), 0), RETRY_AFTER_CAP_MS)
+}
+
+/** Some say it in words only. Whoever names hours means that the account has nothing left. */
+function waitNamedIn(body: string): number | undefined {
+  const [, seconds] = /\b(?:retry|try again) in (\d+(?:\.\d+)?)s\b/i.exec(body) ?? []
+  return seconds === undefined ? undefined : Math.min(Math.ceil(Number(seconds) * 1000), RETRY_AFTER_CAP_MS)
 }
 
 /** Providers quote the key that they refuse. A short one may be part of ordinary words, and those stay. */
@@ -165,7 +172,8 @@ export function isPassing(refusal: ProviderRefusal): boolean {
   const code = runErrorCodeOf(refusal)
   if (code !== 'service_busy' && code !== 'provider_unavailable') return false
   if (status === 429 && refusal.retryAfterMs !== undefined) return true
-  if (status === 502 || status === 504) return true
+  // One service says 529 when it has too much to do.
+  if (status === 502 || status === 504 || status === 529) return true
   const isServerFault = [refusal.code, refusal.type].some((signal) => normalized(signal) === 'server_error')
   return isServerFault || classifyLlmError({ ...refusal, status }) !== 'other'
 }

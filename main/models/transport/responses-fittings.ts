@@ -6,6 +6,7 @@ import {
   STRICT_REFUSAL,
   without,
 } from './fitting.ts'
+import { withoutMarks } from './wanted-back.ts'
 
 interface InputItem extends Record<string, unknown> {
   type?: string
@@ -61,14 +62,34 @@ export const RESPONSES_RULES: readonly Rule<ResponsesBody>[] = [
     fit: without('reasoning'),
   },
   { name: 'no format', refusal: /text\.format|json_schema|structured output/i, fit: without('text') },
+  {
+    // They have to become a message to be marked.
+    name: 'plain instructions',
+    refusal: /prompt_cache_(options|breakpoint)|instructions are required/i,
+    fit: ({ instructions }) => (instructions ? undefined : withPlainInstructions),
+  },
   { name: 'no cache key', refusal: /prompt_cache_key/i, fit: without('prompt_cache_key') },
   {
     // Whatever is wrong with them, the same words without them are understood by all.
     name: 'no items of its own',
     refusal: /\binput\b|\bitems?\b|output_text|\bid\b/i,
-    fit: ({ input }) => (input.some(isOwnItem) ? inOurWords : undefined),
+    fit: ({ input }) => (Array.isArray(input) && input.some(isOwnItem) ? inOurWords : undefined),
   },
 ]
+
+function withPlainInstructions({ input, ...body }: ResponsesBody): ResponsesBody {
+  const items = Array.isArray(input) ? withoutMarks(input) : []
+  const [first, ...rest] = items
+  const isFirst = first?.role === 'developer' && Array.isArray(first.content)
+  return {
+    ...body,
+    prompt_cache_options: undefined,
+    instructions: isFirst
+      ? (first.content as { text?: string }[]).map(({ text }) => text).join('')
+      : 'Answer.',
+    input: isFirst ? rest : Array.isArray(input) ? items : input,
+  }
+}
 
 const isOwnItem = ({ type, id }: InputItem) => type === 'reasoning' || id !== undefined
 

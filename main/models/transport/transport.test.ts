@@ -104,6 +104,43 @@ test('a model that refuses single fields gets a request that fits, and from then
   ])
 })
 
+const LOOK_AT = { ...LOOK, inputSchema: { type: 'object', properties: { at: { type: 'string' } } } }
+type Asked = ModelRequest & Record<string, unknown>
+type Call = { id: string; extra_content?: unknown }
+const answersIn = ({ messages = [] }: Asked) =>
+  messages.filter(({ role }) => role === 'assistant') as { reasoning_content?: string; tool_calls: Call[] }[]
+const callsIn = (body: Asked) => answersIn(body).flatMap((answer) => answer.tool_calls)
+
+test.each<[string, (body: Asked) => boolean]>([
+  [
+    "Function tools with reasoning_effort are not supported for m in /v1/chat/completions. To use function tools, use /v1/responses or set reasoning_effort to 'none'.",
+    ({ reasoning_effort: effort }) => effort === 'none',
+  ],
+  [
+    'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',
+    (body) => answersIn(body).every((answer) => answer.reasoning_content),
+  ],
+  [
+    'Function call is missing a thought_signature in functionCall parts.',
+    (body) => callsIn(body).every((call) => call.extra_content),
+  ],
+  [
+    'Tool call id was a but must be a-z, A-Z, 0-9, with a length of 9.',
+    (body) => callsIn(body).every(({ id }) => /^\w{9}$/.test(id)),
+  ],
+  [
+    `Unknown name "additionalProperties" at 'tools[0].function_declarations[0].parameters': Cannot find field.`,
+    ({ tools }) => !/additionalProperties|"type":\[/.test(JSON.stringify(tools)),
+  ],
+  ['Unsupported parameter: max_output_tokens', (body) => !('max_tokens' in body)],
+])('a server that says "%s" is asked as it wants to be', async (message, isTaken) => {
+  const server = await serve((body) =>
+    isTaken(body as Asked) ? { text: ['Blue.'] } : { status: 400, body: { error: { message } } },
+  )
+  const request = { credential: credentialFor(server.url), messages: CONVERSATION, tools: [LOOK_AT] }
+  expect(await streamNovelText(request)).toBe('Blue.')
+})
+
 test('an answer is given no more room than its window leaves, where a server counts both together', async () => {
   const window = 32_768
   const server = await serve(({ max_tokens: asked }) => {

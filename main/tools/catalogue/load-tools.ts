@@ -40,11 +40,12 @@ export function loadTools(scope: ToolScope, tools: readonly AssistantTool[]): To
         .join(', ')}`,
   )
   return defineTool({
-    description: [
+    description:
       'Load tools that are not in your list yet, all that the task needs in one call. They can be called from your next step on.',
-      ...catalogue,
-    ].join('\n'),
-    input: z.strictObject({ toolNames: z.array(z.string()) }),
+    // Some servers refuse a tool with a long description; those of fields have no limit.
+    input: z.strictObject({
+      toolNames: z.array(z.string()).describe(['What there is:', ...catalogue].join('\n')),
+    }),
     async run({ toolNames }) {
       if (
         !toolNames.length ||
