@@ -9,8 +9,8 @@ import { type Refusal, refusal } from './refusals.ts'
 /** How often a call may fail in the same way, or bring what it brought before. */
 const WARN_AFTER = 2
 const BLOCK_AFTER = 3
-/** Calls in a row that have brought nothing new, whatever they were. */
-const MAX_IDLE_CALLS = 12
+/** Answers in a row whose calls have brought nothing new: a model can't learn from one before it has seen the results. */
+const MAX_IDLE_ANSWERS = 12
 const MAX_WARNINGS = 8
 /** Helpers take their time: so often, and for so long, the same ones may be waited for. */
 const MAX_LOOKS = 30
@@ -36,6 +36,7 @@ export interface ProgressGuard {
 }
 
 interface Outcome {
+  answer: string
   toolName: string
   target: string
   /** How it failed. */
@@ -74,7 +75,7 @@ export function createProgressGuard(database: LocalDatabase, runId: string): Pro
         )
       return lines.slice(-MAX_WARNINGS).join('\n') || null
     },
-    isStuck: () => standing().idleCalls >= MAX_IDLE_CALLS,
+    isStuck: () => standing().idleAnswers.size >= MAX_IDLE_ANSWERS,
     forget(callIds) {
       for (const id of callIds) forgotten.add(id)
     },
@@ -92,7 +93,7 @@ interface Target {
 
 interface Standing {
   targets: Map<string, Target>
-  idleCalls: number
+  idleAnswers: ReadonlySet<string>
 }
 
 const hasWaitedEnough = ({ looks, waitingSince }: Target): boolean =>
@@ -102,43 +103,45 @@ const repeatsOf = ({ repeats }: Target): number => Math.max(0, ...repeats.values
 
 function standingAfter(outcomes: readonly Outcome[]): Standing {
   const targets = new Map<string, Target>()
-  let idleCalls = 0
-  for (const { toolName, target: name, failure, evidence, waitedAt } of outcomes) {
+  const idleAnswers = new Set<string>()
+  for (const { answer, toolName, target: name, failure, evidence, waitedAt } of outcomes) {
     const target = targets.get(name) ?? { toolName, repeats: new Map<string, number>(), looks: 0 }
     targets.set(name, target)
     if (waitedAt !== undefined) {
       target.looks++
       target.waitingSince ??= waitedAt
-      idleCalls = 0
+      idleAnswers.clear()
     } else if (failure === undefined && evidence === undefined) {
       // What was written may make everything else worth another try.
       targets.clear()
-      idleCalls = 0
+      idleAnswers.clear()
     } else if (failure !== undefined || evidence === target.evidence) {
       const way = failure ?? ''
       target.repeats.set(way, (target.repeats.get(way) ?? 0) + 1)
-      idleCalls++
+      idleAnswers.add(answer)
     } else {
       target.evidence = evidence
       target.repeats.clear()
-      idleCalls = 0
+      idleAnswers.clear()
     }
   }
-  return { targets, idleCalls }
+  return { targets, idleAnswers }
 }
 
 function outcomeOf(call: SettledCall): Outcome {
-  const { toolName, args, effectClass, lifecycleStatus, createdAt, result: json } = call
+  const { answer, toolName, args, effectClass, lifecycleStatus, createdAt, result: json } = call
   const target = targetOf(toolName, args)
   const result = asObject(JSON.parse(json))
-  if (result?.ok === false) return { toolName, target, failure: String(result.code) }
-  if (lifecycleStatus !== 'completed') return { toolName, target, failure: shapeOf(String(result?.error)) }
-  if (toolName === 'web_fetch' && result?.totalFetched === 0) return { toolName, target, failure: 'no page' }
-  if (effectClass === 'local_write') return { toolName, target }
+  if (result?.ok === false) return { answer, toolName, target, failure: String(result.code) }
+  if (lifecycleStatus !== 'completed')
+    return { answer, toolName, target, failure: shapeOf(String(result?.error)) }
+  if (toolName === 'web_fetch' && result?.totalFetched === 0)
+    return { answer, toolName, target, failure: 'no page' }
+  if (effectClass === 'local_write') return { answer, toolName, target }
   if (toolName === 'wait_for_subagents' && json.includes('"status":"running"'))
-    return { toolName, target, waitedAt: createdAt }
+    return { answer, toolName, target, waitedAt: createdAt }
   const brought = (toolName === 'web_fetch' && textsOf(result?.pages)) || json
-  return { toolName, target, evidence: createHash('sha256').update(brought).digest('hex') }
+  return { answer, toolName, target, evidence: createHash('sha256').update(brought).digest('hex') }
 }
 
 /** A page that says the same has brought nothing new, whichever place of it was asked for. */

@@ -1,4 +1,10 @@
-import { ModelRunError, requireUsableCredential, resolveAsideCredential } from '../../models/index.ts'
+import {
+  getModelProviderCredential,
+  ModelRunError,
+  requireUsableCredential,
+  resolveAsideCredential,
+  resolveAsideModel,
+} from '../../models/index.ts'
 import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
 import { describeFiles, listSessionAttachments } from '../attachments/index.ts'
 import { forgetTextsNotShown } from '../calls/index.ts'
@@ -39,10 +45,25 @@ export async function compactHistory(
   input: CompactionInput,
   signal: AbortSignal,
 ): Promise<CompactionOutcome> {
+  const { model } = input.target
+  const outcome = await compactWith(database, input, signal, (db) => resolveAsideCredential(db, model))
+  // The conversation's own model can do it, too, and must not fall silent for another one's wrong key.
+  const isOwn = database.read((db) => resolveAsideModel(db, model)?.providerId === model.providerId)
+  if (outcome.reached !== 'failed' || !outcome.failure || isOwn || signal.aborted) return outcome
+  const own = await compactWith(database, input, signal, (db) => getModelProviderCredential(db, model))
+  return own.reached === 'shorter' ? own : outcome
+}
+
+async function compactWith(
+  database: LocalDatabase,
+  input: CompactionInput,
+  signal: AbortSignal,
+  choose: (connection: Connection) => ReturnType<typeof resolveAsideCredential>,
+): Promise<CompactionOutcome> {
   const { sessionId, target } = input
   let summariser
   try {
-    summariser = database.read((db) => requireUsableCredential(resolveAsideCredential(db, target.model)))
+    summariser = database.read((db) => requireUsableCredential(choose(db)))
   } catch (failure) {
     return { reached: 'failed', failure }
   }

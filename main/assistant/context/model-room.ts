@@ -93,7 +93,11 @@ export class ModelRoom {
     const { windowTokens, requestTokens } = sizes
     const known = this.windowTokens ?? Number.POSITIVE_INFINITY
     const asked = requestTokens ?? this.tokensOf(estimate)
-    if (!windowTokens) return this.#learn({ windowTokens: Math.floor(Math.min(asked, known) * 0.8) })
+    // A guess, for this turn alone: it may have been something else that was refused.
+    if (!windowTokens) {
+      this.#learned = { ...this.#learned, windowTokens: Math.floor(Math.min(asked, known) * 0.8) }
+      return true
+    }
     const tokensPerEstimate = requestTokens ? requestTokens / estimate : undefined
     if (windowTokens < known)
       return this.#learn({ windowTokens, ...(tokensPerEstimate && { tokensPerEstimate }) })

@@ -97,6 +97,10 @@ export function checkoutMessage(
   forgetHeard(connection, given)
   takeCommandBack(connection, given)
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
+  run(
+    `DELETE FROM notifications WHERE source_key IN (SELECT 'assistant:' || id FROM ai_assistant_runs
+       WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)`,
+  )
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
   run(
     `UPDATE ai_assistant_sessions

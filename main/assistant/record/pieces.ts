@@ -139,7 +139,10 @@ export function createRunPieces(database: LocalDatabase, runId: string, env: Env
       stretch.text = piece.kind === 'text' ? piece.text : stretch.text + piece.delta
       if (piece.kind === 'text' && piece.phase === 'final') return end()
       const waited = env.monotonic() - stretch.storedAt
-      if (waited >= FLUSH_INTERVAL_MS || stretch.text.length - stretch.stored >= FLUSH_GROWTH)
+      if (
+        waited >= FLUSH_INTERVAL_MS ||
+        stretch.text.length - stretch.stored >= Math.max(FLUSH_GROWTH, stretch.text.length / 16)
+      )
         return store(stretch, 'provisional')
       timer ??= setTimeout(() => {
         store(stretch, 'provisional').catch((error: unknown) => {

@@ -66,7 +66,7 @@ async function drive(runId: string, driver: Driver): Promise<void> {
       const end = abort.signal.aborted ? null : await streamAssistantRunTurn(database, runId, abort.signal)
       const ending = driver.ending ?? end
       if (!ending) continue
-      await closeRun(database, runId, ending)
+      await closeSurely(database, runId, ending)
       if (sessionId && ending.terminalKind !== 'interrupted')
         void nameConversation(database, sessionId, runId)
     }
@@ -122,6 +122,19 @@ async function admitted(signal: AbortSignal): Promise<WorkLease | null> {
 
 const closeRun = (database: LocalDatabase, runId: string, end: RunEnd) =>
   writeRunEvents(database, (connection, append) => closeRunRows(connection, runId, end, append))
+
+/** A full disk, or another program that holds the database, must not leave an answer that never ends. */
+async function closeSurely(database: LocalDatabase, runId: string, end: RunEnd): Promise<void> {
+  for (let isFirst = true; ; isFirst = false)
+    try {
+      await closeRun(database, runId, end)
+      return
+    } catch (error) {
+      if (runtimeAdmissionGate.isIntakeClosed()) throw error
+      if (isFirst) logErrorMetadata('[assistant] A run waits to be closed', error, { ids: { runId } })
+      await pause(ADMISSION_RETRY_MS, undefined, { ref: false })
+    }
+}
 
 /** Stops the run of a conversation for its author; what it has said stays. Answers how it ended, or null without one. */
 export async function stopSessionRun(

@@ -9,14 +9,14 @@ import {
   StreamAdmissionError,
   streamNovelText,
 } from '../../models/index.ts'
-import { LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
+import { type Connection, LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { createProgressGuard, RunBudgetExhaustedError } from '../calls/index.ts'
 import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import { diagnosticsOf, keepDiagnostics } from '../diagnostics/index.ts'
 import { assistantPorts } from '../ports.ts'
-import { countStartedCalls, requireRun, type RunEnd } from '../record/index.ts'
+import { requireRun, type RunEnd } from '../record/index.ts'
 import { toolScopeOf } from '../tool-scope.ts'
 import { compactBeforeRequest } from './compaction.ts'
 import { createRunCoordinator, MAX_CALLS_PER_ANSWER, type RunCoordinator } from './coordinator.ts'
@@ -143,9 +143,9 @@ export async function streamAssistantRunTurn(
           continue
         }
         if (await recovery.recover(error, coordinator, maxTokens)) continue
-        // With its work done, a model may have nothing to add.
+        // With something written, a model may have nothing to add. A question without an answer is a failure.
         const isSilent = error instanceof ModelRunError && error.code === 'provider_empty_completion'
-        if (!isSilent || isWrapup || !database.read((db) => countStartedCalls(db, runId))) throw error
+        if (!isSilent || isWrapup || !database.read((db) => hasWritten(db, runId))) throw error
         return { terminalKind: 'completed' }
       }
     }
@@ -162,6 +162,9 @@ export async function streamAssistantRunTurn(
     signal.removeEventListener('abort', abort)
   }
 }
+
+const hasWritten = (connection: Connection, runId: string): boolean =>
+  connection.prepare('SELECT 1 FROM tool_write_receipts WHERE run_id = ? LIMIT 1').get(runId) !== undefined
 
 /** Only a failed write is a failed save; whatever else went wrong says so itself. */
 function failureOf(error: unknown): RunEnd {

@@ -62,6 +62,8 @@ export function deleteSessionTree(connection: Connection, sessionId: string): nu
   const remove = (sql: string) => connection.prepare(`DELETE FROM ${sql}`).run({ tree }).changes
   return runInTransaction(connection, () => {
     applyPitchBriefSessionDeletion(connection, listSessionTree(connection, sessionId))
+    remove(`notifications WHERE source_key IN
+            (SELECT 'assistant:' || id FROM ai_assistant_runs WHERE session_id IN ${within})`)
     deleteHelpersOf(connection, tree)
     remove(`tool_write_receipts
             WHERE run_id IN (SELECT id FROM ai_assistant_runs WHERE session_id IN ${within})`)
@@ -104,7 +106,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
            WHERE r.session_id = s.id AND r.status IN ('running', 'waiting_user'))
          OR ${hasHelperAtWork('s.id')} AS isBusy
        FROM ai_assistant_sessions s WHERE deconstruction_task_id IS NULL
-       ORDER BY updated_at DESC, created_at DESC`,
+       ORDER BY coalesce((SELECT max(rowid) FROM ai_assistant_runs WHERE session_id = s.id), 1e18) DESC, rowid DESC`,
     )
     .all() as SessionNode[]
   const nodeOf = new Map(nodes.map((node) => [node.id, node]))

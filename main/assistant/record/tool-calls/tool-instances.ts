@@ -119,6 +119,8 @@ export interface SettledCall extends Pick<
   ToolInstance,
   'id' | 'toolName' | 'args' | 'effectClass' | 'lifecycleStatus'
 > {
+  /** The answer of the model that it came in. */
+  answer: string
   /** As JSON. */
   result: string
   createdAt: number
@@ -142,7 +144,8 @@ export function readSettledCall(connection: Connection, id: string): SettledCall
   const { sessionId, ...call } = statement(
     connection,
     `SELECT id, session_id AS sessionId, tool_name AS toolName, effect_class AS effectClass, lifecycle_status AS lifecycleStatus,
-       json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result, created_at AS createdAt
+       json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result, created_at AS createdAt,
+       run_id || ':' || step_sequence AS answer
      FROM ai_assistant_message_parts WHERE id = ?`,
   ).get(id) as SettledCall & { sessionId: string }
   const real = recordPorts.realValues(sessionId)?.get(id) ?? {}
