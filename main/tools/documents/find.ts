@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
-import { isWholeWord } from '../../../shared/text/index.ts'
+import { comparableText, isWholeWord } from '../../../shared/text/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { locatorFields } from './input.ts'
@@ -58,9 +58,9 @@ export const findDocuments = (scope: ToolScope) =>
   })
 
 function hasTitleWith(query: string): (document: NamedDocument) => boolean {
-  const wanted = query.trim().toLocaleLowerCase()
+  const wanted = comparableText(query.trim())
   return ({ locator: { name, section = '' } }) =>
-    name.toLocaleLowerCase().includes(wanted) || section.toLocaleLowerCase().includes(wanted)
+    comparableText(name).includes(wanted) || comparableText(section).includes(wanted)
 }
 
 async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[], query: string) {

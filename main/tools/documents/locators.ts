@@ -21,7 +21,8 @@ export function matchesLocator(
     (kind === undefined || candidate.kind === kind) &&
     (name === undefined || candidate.name === name) &&
     (section === undefined || candidate.section === section) &&
-    Object.entries(filter).every(([key, value]) => candidate.filter?.[key] === value)
+    // Some models write numbers as text.
+    Object.entries(filter).every(([key, value]) => String(candidate.filter?.[key]) === String(value))
   )
 }
 

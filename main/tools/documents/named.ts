@@ -1,3 +1,4 @@
+import { comparableText } from '../../../shared/text/index.ts'
 import {
   DocumentError,
   enqueueToolObservation,
@@ -36,7 +37,7 @@ export async function resolveNamedDocument(scope: ToolScope, wanted: DocumentQue
   const key = aliasKey(wanted)
   const { known, matches } = scope.database.read((connection) => ({
     known: observedNamedDocumentPath(connection, scope, key) ?? knownByMore(connection, scope, wanted),
-    matches: namedDocuments(connection, scope, wanted),
+    matches: meantDocuments(connection, scope, wanted),
   }))
   const [document, ...others] = matches
   const candidates = matches.slice(0, MAX_CANDIDATES).map(({ locator }) => locator)
@@ -67,6 +68,17 @@ export async function resolveNamedDocument(scope: ToolScope, wanted: DocumentQue
       { modelView: { candidates, totalMatches: matches.length } },
     )
   return document
+}
+
+/** Models write titles with the signs and letters of their own: where none is called exactly so, those that read alike. */
+function meantDocuments(connection: Connection, scope: ToolScope, wanted: DocumentQuery): NamedDocument[] {
+  const exact = namedDocuments(connection, scope, wanted)
+  const { name, ...others } = wanted
+  if (exact.length || name === undefined) return exact
+  const alike = comparableText(name)
+  return namedDocuments(connection, scope, others).filter(
+    ({ locator }) => comparableText(locator.name) === alike,
+  )
 }
 
 /** Whoever has read a document by its whole name may leave some of that out later, and still means the same one. */

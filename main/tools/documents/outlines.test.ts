@@ -28,6 +28,20 @@ test('chapters are found by the title of their novel', async () => {
   expect(found).toMatchObject({ totalMatches: 1 })
 })
 
+test.each([
+  [{ name: 'rain' }],
+  [{ name: "The Pilot's Wife" }],
+  [{ name: 'Bến cảng' }],
+  [{ filter: { number: '2' } }],
+])('a chapter is meant that reads like %j', async (wanted) => {
+  await talk.database.writeTransaction((db) => {
+    for (const title of ['The Pilot’s Wife', 'Bến cảng'.normalize('NFD')])
+      createChapter(db, { projectId, title })
+  })
+  const [read] = await talk.call([{ name: 'read_document', args: { kind: 'chapter', ...wanted } }])
+  expect(read).toHaveProperty('title')
+})
+
 test('a chapter planned in two texts keeps both, and is not changed to one of two', async () => {
   const plan = { summary: 'Mei leaves.', outlineSummary: 'Hobb burns the ferry.' }
   const create = {

@@ -1,4 +1,5 @@
 import type { ToolInputIssue } from '../../../../shared/assistant/tool-input/index.ts'
+import { placesInGiven } from '../../../../shared/text/index.ts'
 import { DocumentError } from '../../../assistant/calls/index.ts'
 import { type AnchorCandidate, closestAnchor } from './closest.ts'
 import { normalizeEscapedProse } from './escapes.ts'
@@ -43,6 +44,8 @@ export function findPassage(
     const isUnique = !text.includes(passage, exact + 1)
     return { start: exact, end: exact + passage.length, matchedBy: 'exact', isUnique }
   }
+  const composed = passage && findComposed(text, passage)
+  if (composed) return composed
   const anchor = normalizeEscapedProse(passage)
   const trimmed = anchor.trim()
   const readings = [
@@ -59,6 +62,16 @@ export function findPassage(
     return { start, end, matchedBy, isUnique }
   }
   return undefined
+}
+
+/** Some keyboards write a letter and its accent one after the other, and no model does. */
+function findComposed(text: string, passage: string): (AnchorMatch & { isUnique: boolean }) | undefined {
+  const [whole, wanted] = [text.normalize('NFC'), passage.normalize('NFC')]
+  const at = whole === text && wanted === passage ? -1 : whole.indexOf(wanted)
+  if (at < 0) return undefined
+  const placeOf = placesInGiven(text)
+  const isUnique = !whole.includes(wanted, at + 1)
+  return { start: placeOf(at), end: placeOf(at + wanted.length), matchedBy: 'exact', isUnique }
 }
 
 /** The one place where a passage stands. One that occurs twice is refused: nobody guesses which one was meant. */

@@ -28,7 +28,16 @@ test.each([
     'line-endings',
   ],
   ['escaped line breaks', 'One.\nTwo.', 'One.\\nTwo.', 'A.\\nB.', 'A.\nB.', 'line-endings'],
+  ['accents written by themselves', 'Bến tàu.'.normalize('NFD'), 'Bến tàu', 'Sóng', 'Sóng.', 'exact'],
   ['a blank for a paragraph', 'One.\n\nTwo three.', ' Two', ' Four', 'One.\n\nFour three.', 'whitespace'],
+  [
+    'the gaps between its paragraphs',
+    'One.\nTwo.\n\nThree.',
+    'One.\n\nTwo.\n\nThree.',
+    'One.\n\nTwo!\n\nThree!',
+    'One.\nTwo!\n\nThree!',
+    'whitespace',
+  ],
   ['a new break behind it', 'One “two”. Three.', '"two".', '"two".\n', 'One "two".\n Three.', 'punctuation'],
 ])(
   'a passage is found although its copy differs in %s',
@@ -36,6 +45,12 @@ test.each([
     expect(apply(text, edit(oldText, newText))).toMatchObject({ text: after, matchedBy: [matchedBy] })
   },
 )
+
+test('a paragraph goes without leaving a gap', () => {
+  expect(apply('One.\nTwo.\nThree.\n\nFour.', edit('Two.', ''), edit('Three.', '')).text).toBe(
+    'One.\n\nFour.',
+  )
+})
 
 test.each([
   ['missing', 'No dreams.', [edit('No sheep.', '')], 'ANCHOR_NOT_FOUND'],

@@ -49,7 +49,7 @@ export function applyDocumentEdits(
   const replaced = matches
     .map((match, index) => {
       const { start, end, newText } = replacementOf(text, match, edits[index]!)
-      return { start, end, newText: mend(newText, { start, end }, text) }
+      return withoutEmptyLine(text, { start, end, newText: mend(newText, { start, end }, text) })
     })
     .toSorted((one, other) => one.start - other.start)
   let result = ''
@@ -64,9 +64,21 @@ export function applyDocumentEdits(
     end = place.end
   }
   result += text.slice(end)
+  const last = replaced.at(-1)!
+  // Behind the last line there is no break, but one before it.
+  if (last.end === text.length && !text.endsWith('\n') && isWholeLine(text, last))
+    result = result.replace(/\n$/, '')
   assertFits(result, maxChars)
   return { text: result, matchedBy: matches.map(({ matchedBy }) => matchedBy), replaced }
 }
+
+/** A line that is deleted whole takes its break along: an empty one would end a scene there. */
+function withoutEmptyLine(text: string, place: Replacement): Replacement {
+  return isWholeLine(text, place) && text[place.end] === '\n' ? { ...place, end: place.end + 1 } : place
+}
+
+const isWholeLine = (text: string, { start, newText }: Replacement) =>
+  newText === '' && (start === 0 || text[start - 1] === '\n')
 
 export function assertFits({ length }: string, maxChars: number): void {
   if (length > maxChars)
@@ -88,7 +100,7 @@ function replacementOf(
   if (matchedBy === 'exact') return { start, end, newText }
   const sent = normalizeEscapedProse(oldText)
   const found = text.slice(start, end)
-  const place = { start, end, newText: normalizeEscapedProse(oldText, newText) }
+  const place = { start, end, newText: withOwnGaps(normalizeEscapedProse(oldText, newText), sent, found) }
   if (/^\s/.test(sent)) {
     place.start += found.length - found.trimStart().length
     place.newText = place.newText.trimStart()
@@ -99,3 +111,20 @@ function replacementOf(
   }
   return place
 }
+
+const GAP = /\s*\n\s*/g
+
+/** Where a change leaves a break between paragraphs as it was sent, the document's own stays: a blank line means something. */
+function withOwnGaps(next: string, sent: string, found: string): string {
+  const [own, before, after] = [found, sent, next].map((text) => text.trim().match(GAP) ?? [])
+  if (own!.length !== before!.length || own!.length !== after!.length) return next
+  const [lead, end] = [next.length - next.trimStart().length, next.trimEnd().length]
+  let at = 0
+  const inner = next.slice(lead, end).replace(GAP, (gap) => {
+    const [kept, was] = [own![at]!, before![at++]!]
+    return hasBlankLine(gap) === hasBlankLine(was) && hasBlankLine(gap) !== hasBlankLine(kept) ? kept : gap
+  })
+  return next.slice(0, lead) + inner + next.slice(end)
+}
+
+const hasBlankLine = (gap: string): boolean => gap.indexOf('\n') !== gap.lastIndexOf('\n')

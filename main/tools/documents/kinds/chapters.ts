@@ -42,7 +42,7 @@ export const chapterProse: DocumentFamily = {
   kind: KIND,
   format: {
     type: 'markdown',
-    hint: '章节正文是当前章节的规范化纯文本：一行一段，段间不空行，不写章节标题，不用 Markdown。',
+    hint: '章节正文是当前章节的规范化纯文本：一行一段，只在场景之间空一行，原有的空行要保留，不写章节标题，不用 Markdown。',
     example: '雨停的时候，船已经走了。\n她把信折好，放回灯下。',
     maxChars: 1_000_000,
   },
@@ -80,7 +80,8 @@ export const chapterProse: DocumentFamily = {
     // What models write often begins or ends with breaks, which would become empty paragraphs there.
     const text = replaced === whole ? plain.replace(/^(?:[^\S\n]*\n)+/, '') : plain
     const isLast = whole.slice(end).trim() === ''
-    return withoutLayout(isLast ? text.trimEnd() : text, replaced, whole)
+    const plainest = withoutLayout(isLast ? text.trimEnd() : text, replaced, whole)
+    return replaced === whole ? withSceneBreaks(plainest, whole) : plainest
   },
   async write(scope, path, change) {
     const chapterId = chapterOf(scope, path)
@@ -295,3 +296,24 @@ const plannedWords = (connection: Connection, chapterId: string): number =>
     .prepare('SELECT estimated_word_count FROM chapters WHERE id = ?')
     .pluck()
     .get(chapterId) as number
+
+/**
+ * A text that comes back without any blank line has lost those between its scenes: models set one between all paragraphs, or
+ * none. They go where the paragraph above or below is still the same.
+ */
+function withSceneBreaks(text: string, before: string): string {
+  if (/\n[^\S\n]*\n/.test(text)) return text
+  const old = before.split('\n')
+  const lines = text.split('\n')
+  let from = 0
+  for (let at = 1; at < old.length - 1; at++) {
+    if (old[at]!.trim() !== '' || old[at - 1]!.trim() === '') continue
+    const below = old.slice(at).find((line) => line.trim() !== '')
+    const above = lines.indexOf(old[at - 1]!, from)
+    const next = above >= 0 ? above + 1 : below === undefined ? -1 : lines.indexOf(below, from)
+    if (next <= 0 || next >= lines.length) continue
+    lines.splice(next, 0, '')
+    from = next + 1
+  }
+  return lines.join('\n')
+}

@@ -9,8 +9,13 @@ const CITATIONS = [
   citation('asset_mentions', 'asset_id', 'chapter_id'),
   `SELECT 'plotline_asset_links' AS source, r.asset_id AS assetId, NULL AS chapterId, p.name AS name
    FROM plotline_asset_links r JOIN plotlines p ON p.id = r.plotline_id WHERE r.deleted_at IS NULL`,
-  ...['before_event_asset_id', 'after_event_asset_id'].map((asset) =>
-    citation('event_order_constraints', asset, null),
+  // The order of two events that both go is nobody else's.
+  ...[
+    ['before_event_asset_id', 'after_event_asset_id'],
+    ['after_event_asset_id', 'before_event_asset_id'],
+  ].map(
+    ([asset, other]) =>
+      `${citation('event_order_constraints', asset!, null)} AND r.${other} NOT IN (SELECT value FROM json_each(@assets))`,
   ),
   `SELECT 'project_assets' AS source, r.asset_id AS assetId, NULL AS chapterId, p.title AS name
    FROM project_assets r JOIN projects p ON p.id = r.project_id
