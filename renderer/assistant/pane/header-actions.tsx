@@ -112,11 +112,13 @@ function MinimizeButton({ mounted }: Pick<HeaderActionsProps, 'mounted'>) {
   const cameFrom = useLocation({ select: ({ state }) => state.assistantCameFrom })
   if (cameFrom === undefined) return null
   const minimize = () => {
-    const { openAssistant, openSessionFromHistory, requestNewDraft } = useAiAssistantStore.getState()
+    const { openAssistant, openSessionFromHistory, requestNewDraft, requestComposerFocus } =
+      useAiAssistantStore.getState()
     if (mounted?.isDraft) requestNewDraft(mounted.scope)
     else if (mounted) openSessionFromHistory(mounted.sessionId, mounted.scope)
     openAssistant()
-    void navigate({ href: cameFrom, replace: true })
+    // The field of this page would take the request, and go with it.
+    void navigate({ href: cameFrom, replace: true }).then(requestComposerFocus)
   }
   return <Button {...BUTTON} icon={Minimize2} label={t('ai.assistant.minimize')} onClick={minimize} />
 }

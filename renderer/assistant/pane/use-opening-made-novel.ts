@@ -3,6 +3,11 @@ import { quillVane, useProjectNavigation } from '../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../assistant-store.ts'
 import { useAgentRunSelector } from '../runs/index.ts'
 
+const isWritingBeside = (): boolean =>
+  document.activeElement?.matches(
+    ':is(input, textarea, [contenteditable=true]):not([data-composer-editor])',
+  ) === true
+
 /**
  * Takes the author to the novel that the conversation before their eyes has just made, and the conversation along. Nobody is
  * taken there later: only the event itself says so, not the stored record.
@@ -17,6 +22,8 @@ export function useOpeningMadeNovel(mounted: MountedSession | null): void {
         if (typeof projectId !== 'string') return
         const { openAssistant, setMounted } = useAiAssistantStore.getState()
         setMounted({ ...mounted, madeProjectId: projectId })
+        // Whoever writes stays with it: the answer links to the novel.
+        if (isWritingBeside()) return
         openAssistant()
         openProject({ projectId })
       },

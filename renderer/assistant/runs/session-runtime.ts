@@ -112,7 +112,8 @@ export function createSessionRuntime(
     if (snapshot.messages[0]?.id !== first.id) return
     publish({
       messages: [...before.messages, ...snapshot.messages],
-      turns: withTurns(before.turns),
+      // In the order in which they were: the last one tells how full the conversation is.
+      turns: new Map([...before.turns.map((turn) => [turn.runId, turn] as const), ...snapshot.turns]),
       hasOlder: before.hasOlder,
     })
   }

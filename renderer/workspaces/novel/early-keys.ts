@@ -72,6 +72,8 @@ let ofOpeningNovel: EarlyKeys | undefined
 
 /** The first chapter that the novel shows takes them over. */
 export function catchKeysForNovel(label: string): void {
+  // The assistant may open a novel while its author writes on to it.
+  if (document.activeElement?.matches('[data-composer-editor]')) return
   ofOpeningNovel ??= catchKeys(document.body, label)
 }
 

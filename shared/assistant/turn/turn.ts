@@ -1,3 +1,4 @@
+import { isRecord, parsedJson } from '../../json.ts'
 import { type AskQuestion, normalizeAskAnswers } from '../ask.ts'
 import type { AssistantRunEvent, RunUsage, TerminalRunStatus } from '../records.ts'
 import { isRunErrorCode, type RunErrorCode } from '../run-errors.ts'
@@ -81,7 +82,8 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
     case 'tool_call_input_complete':
       return changeCall(turn, callId, (item) => ({
         state: 'awaiting_execution',
-        argsText: item.argsText || jsonOf(payload.args ?? {}),
+        // What a model has written badly was mended before it ran.
+        argsText: isRecord(parsedJson(item.argsText)) ? item.argsText : jsonOf(payload.args ?? {}),
         ...(typeof payload.toolInstanceId === 'string' && { toolInstanceId: payload.toolInstanceId }),
       }))
     case 'tool_call_execution_started':

@@ -81,6 +81,8 @@ export function ApprovalControls({
   })
   useEffect(() => takeWordsForNo(sessionId, (words) => takeWords(words)), [sessionId])
   const button = { size: 'sm', isDisabled: isSending } as const
+  // What was written in the message field can be longer, and its length stands beside it.
+  const isSendable = reason.trim() !== '' && reason.length <= MAX_REASON_LENGTH
   if (isRejecting)
     return (
       <div data-decision className="flex flex-col gap-3">
@@ -95,7 +97,7 @@ export function ApprovalControls({
           hasAutoFocus={hasMoved}
           onChange={(typed) => change(typed)}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || !reason.trim()) return
+            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || !isSendable) return
             event.preventDefault()
             onDecide({ approved: false, reason })
           }}
@@ -105,7 +107,7 @@ export function ApprovalControls({
             {...button}
             variant="primary"
             label={t('ai.assistant.approval.rejectWithReason')}
-            isDisabled={isSending || reason.trim() === ''}
+            isDisabled={isSending || !isSendable}
             onClick={() => onDecide({ approved: false, reason })}
           />
           <Button

@@ -1,7 +1,7 @@
 import type { DocumentKind } from '../../../../shared/assistant/index.ts'
 import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { isRecord, parsedRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedJson, parsedRecord } from '../../../../shared/json.ts'
 import type { MessageKey, Translate } from '../../../shell/index.ts'
 import { textOf } from '../result.ts'
 
@@ -69,5 +69,5 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
 /** A text member of arguments that may still grow; undefined until it is whole. */
 function memberOf(json: string, name: string): string | undefined {
   const literal = new RegExp(`"${name}"\\s*:\\s*("(?:[^"\\\\]|\\\\.)*")`).exec(json)?.[1]
-  return literal && textOf(JSON.parse(literal))
+  return literal && textOf(parsedJson(literal))
 }

@@ -147,20 +147,40 @@ export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
     artifact: textOf(projectId) ? artifactOf('plotline', id, name, { projectId }) : undefined,
     notes: [statusOf(lifecycleStatus)],
   })
+  const promisesOf = (member: 'opensPromises' | 'paysOffPromises'): Fields[] =>
+    rows.flatMap((row) =>
+      recordsOf(row[member]).map((promise) => ({ ...promise, chapterOrder: row.chapterOrder })),
+    )
   const groups =
     kind === 'plotline_timeline'
       ? [
           group('ai.assistant.artifact.plotlineTitle', recordsOf([plotline]), lineOf),
-          group('assets.detail.relatedChapters', rows, ({ chapterOrder, meaning, newCurrentState }) => ({
-            words: [excerpt(meaning), excerpt(newCurrentState)],
-            notes: [words.chapter(chapterOrder)],
-          })),
+          group(
+            'assets.detail.relatedChapters',
+            rows,
+            ({ chapterOrder, meaning, newCurrentState, lifecycleAction: action }) => ({
+              words: [excerpt(meaning), excerpt(newCurrentState)],
+              notes: [
+                words.chapter(chapterOrder),
+                (action === 'resolve' && statusOf('resolved')) || (action === 'reopen' && statusOf('active')),
+              ],
+            }),
+          ),
           group(
             'ai.assistant.story.promisesOpened',
-            rows.flatMap(({ opensPromises, chapterOrder }) =>
-              recordsOf(opensPromises).map((promise) => ({ ...promise, chapterOrder })),
-            ),
-            ({ description, chapterOrder }: Fields) => ({
+            promisesOf('opensPromises'),
+            ({ description, chapterOrder, dueChapterOrder: order }) => ({
+              words: [excerpt(description)],
+              notes: [
+                words.chapter(chapterOrder),
+                typeof order === 'number' && t('ai.assistant.story.due', { order }),
+              ],
+            }),
+          ),
+          group(
+            'ai.assistant.artifact.promise.kept',
+            promisesOf('paysOffPromises'),
+            ({ description, chapterOrder }) => ({
               words: [excerpt(description)],
               notes: [words.chapter(chapterOrder)],
             }),

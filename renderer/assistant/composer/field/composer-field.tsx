@@ -197,7 +197,9 @@ function isWritingElsewhere(editor: LexicalEditor): boolean {
   const { activeElement } = document
   return (
     activeElement !== editor.getRootElement() &&
-    activeElement?.matches('input, textarea, [contenteditable=true]') === true
+    // Another message field is about to go with its page.
+    activeElement?.matches(':is(input, textarea, [contenteditable=true]):not([data-composer-editor])') ===
+      true
   )
 }
 

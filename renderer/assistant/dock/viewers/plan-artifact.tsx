@@ -19,8 +19,11 @@ export function PlanArtifact({
 }: ArtifactViewerProps<PlanRef>) {
   const { t } = useTranslation()
   const { projection, lastKnown } = useActivePlan(sessionId)
-  const isActive = projection?.batchId === batchId
-  const followed = [projection, lastKnown].find((plan) => plan?.batchId === batchId)
+  // Without a call it is the plan by which the assistant writes now, whichever that has become.
+  const followed = [projection, lastKnown].find(
+    (plan) => plan && (plan.batchId === batchId || toolInstanceId === undefined),
+  )
+  const isActive = projection !== null && followed === projection
   const committed = useRead(
     `committed-plan:${toolInstanceId}`,
     async () =>

@@ -4,7 +4,7 @@ import type { AssistantTurn } from '../../../../shared/assistant/turn/index.ts'
 import { RECEIVED_NOTICE } from '../../../../shared/research/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { ErrorState, useAction, useTranslation } from '../../../shell/index.ts'
-import { useModelChoice } from '../../composer/index.ts'
+import { referencesOf, useModelChoice } from '../../composer/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
 import { authoredParts, messageText } from '../navigator/authored-turns.ts'
 import { leftBehindBy } from './interrupted-notice.tsx'
@@ -67,10 +67,14 @@ function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLates
   const isFirst = question?.runId === turn.runId
   const hasBegun = !isFirst || turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
   const attempt = useAction(async () => {
-    if (!hasBegun && question && messageText(question) !== RECEIVED_NOTICE)
-      return resend(question, authoredParts(question))
     const content = t('ai.assistant.work.goOn')
-    return registry.start({ sessionId, content, language: lang, model: await models.whenKnown() })
+    if (!hasBegun && question && ![RECEIVED_NOTICE, content].includes(messageText(question)))
+      return resend(question, authoredParts(question))
+    // What the author has pointed at is still meant, also after a second failure.
+    const { messages } = registry.getSnapshot(sessionId)
+    const asked = messages.findLast((one) => one.role === 'user' && messageText(one) !== content)
+    const references = referencesOf(asked ? authoredParts(asked) : [], projectId, t)
+    return registry.start({ sessionId, content, language: lang, references, model: await models.whenKnown() })
   }, 'ai.assistant.composer.sendFailed')
   return (
     <span className="mt-2 mb-1 flex flex-wrap items-center gap-2">

@@ -14,7 +14,8 @@ export const AssistantText = memo(function AssistantText({ item: { id, text, pha
   ).replaceAll(WITHHELD_NOTICE, t('ai.assistant.research.withheld'))
   return (
     // Each paragraph is laid out for itself: a long answer would otherwise cost more with every line that it gets.
-    <div className="leading-[1.7] select-text *:contain-content">
+    // And dialogue keeps its lines.
+    <div className="leading-[1.7] select-text *:contain-content [&_p]:whitespace-pre-line">
       <GrowingMarkdown content={shown} isFinal={isFinal} idPrefix={`${id}-`} />
     </div>
   )
