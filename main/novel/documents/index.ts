@@ -9,6 +9,7 @@ export {
   finishedBodyOf,
   projectYjsState,
   seedYjsStateFromContent,
+  isApplicable,
 } from './body/states.ts'
 export {
   discardUnpushedFolded,

@@ -28,6 +28,9 @@ import type { EditorUpdate } from './write-to-document.ts'
 /** Marks what the library or this program has put in order: it is no step of the author's history. */
 const TIDIED = Symbol('tidied')
 
+/** From one key to the next while somebody writes. */
+const TYPING_MS = 5_000
+
 const undoManagers = new WeakMap<LexicalEditor, Y.UndoManager>()
 
 /** The history of what this editor's author has done, while a document is bound to it. */
@@ -51,6 +54,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
   let isAnew = false
   let caretWords: CaretWords | undefined
+  let writtenAt = -Infinity
   const onShown = ({ editorState, prevEditorState, tags }: EditorUpdate, tidied: readonly Uint8Array[]) => {
     if (!isAnew && isShared && hasLostCount(editorState)) {
       showAnew()
@@ -66,7 +70,10 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   const open = (): WorkingCopy => {
     const opened = createWorkingCopy(editor, withCaret, {
       beforeWrite,
-      onWrite: (update) => Y.applyUpdate(doc, update, AUTHOR),
+      onWrite: (update) => {
+        writtenAt = Date.now()
+        Y.applyUpdate(doc, update, AUTHOR)
+      },
       onShown,
     })
     ownIds.add(opened.id)
@@ -92,12 +99,18 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   }
   const onUpdate = (update: Uint8Array) => {
     isShared ||= isOpen
-    caretWords = readCaretWords(editor.getEditorState())
+    const words = readCaretWords(editor.getEditorState())
+    caretWords = words && { ...words, isTyping: Date.now() - writtenAt < TYPING_MS }
     try {
       copy.receive(update)
     } catch (error) {
       console.error('[chapter-editor] what others wrote could not be shown as it came', error)
-      showAnew()
+      try {
+        showAnew()
+      } catch (failure) {
+        // What is typed now would reach no document.
+        provider.giveUp(failure)
+      }
     }
   }
   const onStatus = ({ status }: { status: string }) => {

@@ -6,6 +6,8 @@ import { $selectionAt } from '../place/prose-selection.ts'
 export interface CaretWords {
   before: string
   after: string
+  /** Somebody is in the middle of a sentence: what others write at its end must not come between its letters. */
+  isTyping?: boolean
 }
 
 const REACH = 20
@@ -29,11 +31,14 @@ export function readCaretWords(state: EditorState): CaretWords | undefined {
  * Brings the caret back to its words when they have come to stand in another paragraph. Whoever parts or joins
  * paragraphs deletes words and writes them again, and the caret would stay behind.
  */
-export function $followCaretWords({ before, after }: CaretWords): void {
+export function $followCaretWords({ before, after, isTyping = false }: CaretWords): void {
   const selection = $getSelection()
   if (!$isRangeSelection(selection) || !selection.isCollapsed()) return
-  const paragraph = selection.anchor.getNode().getTopLevelElement()?.getTextContent() ?? ''
-  if ([before, after].some((words) => words !== '' && paragraph.includes(words))) return
+  const { anchor } = selection
+  const isBehindThem = anchor.getNode().getTextContent().slice(0, anchor.offset).endsWith(before)
+  const paragraph = anchor.getNode().getTopLevelElement()?.getTextContent() ?? ''
+  const isNear = [before, after].some((words) => words !== '' && paragraph.includes(words))
+  if (isNear && (isBehindThem || !isTyping)) return
   const prose = proseOf($getRoot().getTextContent())
   const placeOf = (words: string) => {
     const at = prose.indexOf(words)

@@ -26,6 +26,8 @@ export type ChapterProvider = Provider & {
   /** Lets what others write wait until `letIn`. */
   holdBack(): void
   letIn(): void
+  /** The editor can't show the chapter any longer, so nobody may write in it. */
+  giveUp(error: unknown): void
 }
 
 export interface ChapterProviderOptions extends Omit<OutboxEditor, 'doc' | 'connect'> {
@@ -165,6 +167,7 @@ export function createIpcCollabProvider(
     holdBack() {
       heldBack ??= []
     },
+    giveUp: (error) => tell(false, error),
     letIn() {
       // Else what is held back waits for the state, and comes with it.
       if (handshake || !heldBack) return

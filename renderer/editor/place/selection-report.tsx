@@ -48,12 +48,22 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
   useEffect(() => {
     const cache = createCaretBlockIndex()
     let count: number | undefined
+    let telling: ReturnType<typeof setTimeout> | undefined
+    /** In the next pause: the whole page is laid out for it, and a letter would wait until that is done. */
+    const tell = () => {
+      telling = undefined
+      if (count !== undefined) latest.current.onWordCountChange?.(count)
+    }
     /** An editor is empty until its chapter has come, and a chapter may be empty too. */
     let isOpen = editor.isEditable()
     const countAgain = (state: EditorState) => {
       if (!isOpen) return
       const next = state.read(() => countWords(cache, $blockReader(cache)))
-      if (next !== count) latest.current.onWordCountChange?.(next)
+      if (count === undefined) latest.current.onWordCountChange?.(next)
+      else if (next !== count || telling !== undefined) {
+        clearTimeout(telling)
+        telling = setTimeout(tell, 250)
+      }
       count = next
     }
     const report = () => {
@@ -67,6 +77,7 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
     }
     countAgain(editor.getEditorState())
     return mergeRegister(
+      () => clearTimeout(telling),
       editor.registerEditableListener((isEditable) => {
         if (isOpen || !isEditable) return
         isOpen = true

@@ -1,4 +1,5 @@
 import * as Y from 'yjs'
+import { bodyOf, readBody } from '../../../../shared/document/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
 import { documentOf } from '../body/states.ts'
 import { getSyncState, noteInStream, type StreamGrowth } from '../journal/sync-state.ts'
@@ -35,6 +36,9 @@ export function takeInCloudPage(
   env: Env = systemEnv,
 ): CloudChange[] {
   const changes = readChanges(connection, chapterId, doc, page)
+  // What this program can't read stays in the cloud, and the chapter as it is here.
+  if (changes.length > 0)
+    readBody(bodyOf(documentOf(Y.encodeStateAsUpdate(doc), ...changes.map(({ bytes }) => bytes))))
   const isFirstLook = getSyncState(connection, chapterId).serverCursor === '0'
   const newestAt = findLastWriting(page, changes, isFirstLook)
   statement(
