@@ -1,4 +1,4 @@
-import { purgeExpiredNovels, sweepExpiredChapterRecovery } from '../novel/index.ts'
+import { countsDays, purgeExpiredNovels, sweepExpiredChapterRecovery } from '../novel/index.ts'
 import { type Env, type LocalDatabase, systemEnv, warnErrorMetadata } from '../runtime/index.ts'
 import { isSyncOn } from './outbox/index.ts'
 
@@ -46,9 +46,12 @@ export class TrashSweeper {
   }
 
   async #sweep(): Promise<void> {
+    const isClockRight = this.#db.read(isSyncOn)
+      ? await this.#mayDeleteEverywhere()
+      : await this.#db.writeTransaction((connection) => countsDays(connection, this.#env))
+    if (!isClockRight) return
     await this.#db.writeTransaction((connection) => sweepExpiredChapterRecovery(connection, this.#env.now()))
-    if (!this.#db.read(isSyncOn) || (await this.#mayDeleteEverywhere()))
-      await purgeExpiredNovels(this.#db, this.#env)
+    await purgeExpiredNovels(this.#db, this.#env)
   }
 
   async #mayDeleteEverywhere(): Promise<boolean> {

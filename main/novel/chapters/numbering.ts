@@ -90,7 +90,7 @@ export function mendChapterOrder(connection: Connection, projectId: string, env:
     connection,
     `SELECT 1 FROM (
        SELECT row_number() OVER (ORDER BY volumes.id IS NOT NULL, ${VOLUME_ORDER}, ${placeOf('chapters')}) AS number,
-         row_number() OVER (ORDER BY ${placeOf('chapters')}) AS place
+         chapters.order_index AS place
        FROM chapters LEFT JOIN ${VOLUMES} ON volumes.id = chapters.volume_id
        WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
      ) WHERE number <> place LIMIT 1`,

@@ -43,6 +43,7 @@ function divide(
   language?: ProjectLanguage,
 ): ParsedChapter[] {
   const chapterLevel = findChapterLevel(paragraphs, language)
+  const isNamed = areChaptersNamed(paragraphs, chapterLevel, language)
   const chapters: ParsedChapter[] = []
   let title = preambleTitle
   let titleLevel: number | undefined
@@ -63,9 +64,8 @@ function divide(
   }
   for (const { text, level, notes: own } of paragraphs) {
     const begins =
-      chapterLevel === undefined
-        ? language && isHeading(text.normalize('NFC'), language)
-        : level !== null && level <= chapterLevel
+      (chapterLevel !== undefined && level !== null && level <= chapterLevel) ||
+      (isNamed && language && isHeading(text.normalize('NFC'), language))
     if (begins && text !== '') {
       close()
       title = text
@@ -83,6 +83,24 @@ function divide(
   }
   close()
   return chapters
+}
+
+/**
+ * Whether their words tell the chapters, not their style: many authors give one to the titles of the book and its parts
+ * alone, or a smaller one to the chapters.
+ */
+function areChaptersNamed(
+  paragraphs: readonly WordParagraph[],
+  chapterLevel: number | undefined,
+  language: ProjectLanguage | undefined,
+): boolean {
+  if (!language || chapterLevel === undefined) return true
+  const isStyled = ({ level }: WordParagraph) => level !== null && level <= chapterLevel
+  const isNamed = ({ text }: WordParagraph) =>
+    isHeading(text.normalize('NFC'), language) && !isVolumeHeading(text.normalize('NFC'), language)
+  const written = paragraphs.filter(({ text }) => text !== '')
+  const named = written.filter((paragraph) => !isStyled(paragraph) && isNamed(paragraph))
+  return named.length > written.filter(isStyled).length
 }
 
 /** The level in the outline at which chapters begin; undefined where the author has given their titles no style. */

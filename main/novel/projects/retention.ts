@@ -77,3 +77,25 @@ export function readExpiry(
   return (projectId, deletedAt) =>
     findSighting(sightings, { projectId, deletedAt })?.expiresAt ?? env.now() + RETENTION_MS
 }
+
+const DAY_MS = 86_400_000
+/** A clock that has moved further since the trash was last looked through may be wrong, or may have been. */
+const LONGEST_STEP_MS = 7 * DAY_MS
+
+/** Whether the time since the last look counts. If it doesn't, all that is in the trash stays as long as before, but for a day. */
+export function countsDays(connection: Connection, env: Env = systemEnv): boolean {
+  const now = env.now()
+  const before = readSetting(connection, SETTING_KEYS.trashSweptAt)
+  writeSetting(connection, SETTING_KEYS.trashSweptAt, now, env)
+  const step = typeof before === 'number' ? now - before : 0
+  if (Math.abs(step) < LONGEST_STEP_MS) return true
+  const uncounted = step - DAY_MS
+  const sightings = readSightings(connection).map((seen) => ({
+    ...seen,
+    expiresAt: seen.expiresAt + uncounted,
+  }))
+  writeSetting(connection, SETTING_KEYS.novelsInTrash, sightings, env)
+  for (const table of ['chapter_recovery_packages', 'volume_recovery_packages'])
+    connection.prepare(`UPDATE ${table} SET expires_at = expires_at + ?`).run(uncounted)
+  return false
+}

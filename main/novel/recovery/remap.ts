@@ -53,7 +53,11 @@ export function remapRecoveryGraph(
       table,
       graph[table].map((row) => {
         const copy = { ...withNewReferences(row, identities), ...freshEnvelope(row) }
-        if (table === 'asset_relation_changes') Object.assign(copy, relationRefOf(projectId, copy, row))
+        if (table === 'asset_relation_changes') {
+          Object.assign(copy, relationRefOf(projectId, copy, row))
+          if (copy.relation_ref !== row.relation_ref)
+            identities.set(row.relation_ref as string, copy.relation_ref as string)
+        }
         const id = NAMING[table]?.(projectId, chapter.to, copy as Record<string, string>)
         if (id !== undefined) {
           copy.id = id
@@ -120,6 +124,10 @@ const NAMING: Partial<
 function relationRefOf(projectId: string, row: StoredRow, before: StoredRow): StoredRow {
   const { source_asset_id: source, target_asset_id: target, relation_type: type } = row
   if (source === before.source_asset_id && target === before.target_asset_id) return {}
+  const { source_asset_id: oldSource, target_asset_id: oldTarget, relation_ref: ref } = before
+  // What the author has noted between the two has a name of its own.
+  if (ref !== deriveEventLinkRelationRef(projectId, oldSource as string, oldTarget as string, type as string))
+    return {}
   return {
     relation_ref: deriveEventLinkRelationRef(projectId, source as string, target as string, type as string),
   }

@@ -8,7 +8,13 @@ import { resolveChapterVolumeId } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
 import { closeGap, type Neighbours, numberInVolume, renameNeighbour } from './neighbours.ts'
-import { EMPTY_GRAPH, OWNED_TABLES, type RecoveryGraph, type StoredRow } from './owned-graph.ts'
+import {
+  CHAPTER_LEDGER_TABLES,
+  EMPTY_GRAPH,
+  OWNED_TABLES,
+  type RecoveryGraph,
+  type StoredRow,
+} from './owned-graph.ts'
 import { presentChapterId } from './packages.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph } from './remap.ts'
@@ -132,8 +138,15 @@ export function restoreChapterRecovery(
       const events = owned.assets.map(({ id: event }) => event as string)
       const note = connection.prepare('INSERT INTO restored_events VALUES (?, ?)')
       for (const event of events) note.run(event, identities.get(event))
-      const renamed = new Map([sourceChapterId, ...events].map((from) => [from, identities.get(from)!]))
+      // With who took part in them: what other chapters say of that is known by the same name.
+      const participations = owned.asset_relation_changes.flatMap(({ relation_ref: ref }) =>
+        identities.has(ref as string) ? (ref as string) : [],
+      )
+      const renamed = new Map(
+        [sourceChapterId, ...events, ...participations].map((from) => [from, identities.get(from)!]),
+      )
       relinkSurvivors(connection, projectId, renamed, env)
+      if (!bodyOnly) keepTakenBack(connection, sourceChapterId, chapterId, stored.capturedAt)
       if (!cohort) relinkCopies(connection, projectId, identities)
     }
     const warnings = bodyOnly
@@ -148,6 +161,14 @@ export function restoreChapterRecovery(
       .run(chapterId, env.now(), JSON.stringify(warnings), id)
     return { chapterId, warnings }
   })
+}
+
+/** What the author had taken back in the chapter before it was deleted: the next settlement asks before it makes that again. */
+function keepTakenBack(connection: Connection, from: string, to: string, capturedAt: number): void {
+  for (const table of [...CHAPTER_LEDGER_TABLES, 'asset_event_details'])
+    connection
+      .prepare(`UPDATE ${table} SET source_chapter_id = ? WHERE source_chapter_id = ? AND deleted_at < ?`)
+      .run(to, from, capturedAt)
 }
 
 /** A package without its contents, by its own id or by that of the chapter. */

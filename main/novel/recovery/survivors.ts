@@ -25,6 +25,7 @@ const REFERENCES: readonly (readonly [table: EntityTable, column: string])[] = [
   ['event_awareness_changes', 'event_asset_id'],
   ['asset_relation_changes', 'source_asset_id'],
   ['asset_relation_changes', 'target_asset_id'],
+  ['asset_relation_changes', 'relation_ref'],
   ['asset_state_deltas', 'asset_id'],
   ['event_order_constraints', 'before_event_asset_id'],
   ['event_order_constraints', 'after_event_asset_id'],

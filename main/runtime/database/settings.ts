@@ -28,6 +28,8 @@ export const SETTING_KEYS = {
   unfinishedPurges: 'novel.unfinished-purges',
   /** Until when novels stay in the trash. */
   novelsInTrash: 'novel.novels-in-trash',
+  /** What the clock said when the trash was last looked through. */
+  trashSweptAt: 'novel.trash-swept-at',
 
   // skills
   /** The digest of the shipped skills that this account has. */

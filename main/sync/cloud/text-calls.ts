@@ -87,7 +87,8 @@ export function createTextCalls(transport: Transport, request: CloudRequest) {
           isCompacted: update.compacted,
           serverCreatedAt: Number(update.serverCreatedAt),
         })),
-        cursor: answer.serverCursor,
+        // Some servers say none where nothing has come.
+        cursor: /^\d+$/.test(answer.serverCursor) ? answer.serverCursor : afterCursor,
         hasMore: answer.hasMore,
       }
     },

@@ -94,23 +94,23 @@ test.each([
   },
 )
 
-test('a question waits for its author, whoever moves or renames the chapter meanwhile', async () => {
+test('a question waits for its author, whoever renames or lengthens the chapter meanwhile', async () => {
   const change = (computer: SyncedComputer, changes: string) =>
     computer.do((db) => {
       db.exec(`UPDATE chapters SET ${changes}`)
       recordEntityUpdate(db, 'chapters', chapterId)
     })
   const chapterOf = (computer: SyncedComputer) =>
-    computer.all('SELECT title, order_index AS place, outline_summary AS text FROM chapters')
-  await change(train, 'order_index = 5')
+    computer.all('SELECT title, estimated_word_count AS length, outline_summary AS text FROM chapters')
+  await change(train, 'estimated_word_count = 5')
   await sync(train, desk)
-  expect(chapterOf(desk)).toEqual([{ title: 'One', place: 5, text: 'The lamp goes out.' }])
-  await change(desk, "order_index = 7, title = 'Ebb'")
+  expect(chapterOf(desk)).toEqual([{ title: 'One', length: 5, text: 'The lamp goes out.' }])
+  await change(desk, "estimated_word_count = 7, title = 'Ebb'")
   await sync(desk, train)
-  expect(chapterOf(train)).toEqual([{ title: 'Ebb', place: 7, text: 'A ship comes in.' }])
+  expect(chapterOf(train)).toEqual([{ title: 'Ebb', length: 7, text: 'A ship comes in.' }])
   await change(train, "title = 'Low water'")
   await sync(train, desk)
-  expect(chapterOf(desk)).toEqual([{ title: 'Low water', place: 7, text: 'The lamp goes out.' }])
+  expect(chapterOf(desk)).toEqual([{ title: 'Low water', length: 7, text: 'The lamp goes out.' }])
   const { texts } = await openConflict('Low water')
   expect(texts).toMatchObject([{ mine: 'A ship comes in.', theirs: 'The lamp goes out.' }])
 })

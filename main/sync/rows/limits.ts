@@ -1,3 +1,5 @@
+import { SYNC_PACE } from '../pace.ts'
+
 /** One write of the first sync, which must not hold up what an author types: two of them fit into one turn of all writes. */
 export const APPLY_ROWS = 200
 export const APPLY_MS = 5
@@ -6,7 +8,7 @@ export const GROUP_ROWS = 25
 export const APPLY_BYTES = 2 * 1024 ** 2
 
 export const PULL_PAGE_ROWS = 500
-export const METADATA_SYNC_INTERVAL_MS = 30_000
+export const METADATA_SYNC_INTERVAL_MS = 30_000 * SYNC_PACE
 
 /** In one stretch of work. */
 export const CLOUD_DELETIONS = 50

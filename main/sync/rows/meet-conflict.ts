@@ -12,7 +12,7 @@ import { openConflict } from './conflicts.ts'
 import type { RowSync } from './parts.ts'
 import { readRowToSend } from './queue-row.ts'
 import { forgetStandingWords, keepForRecovery } from './recovery.ts'
-import { type RemoteRow, replaceRow } from './take-in.ts'
+import { deleteAgain, type RemoteRow, replaceRow } from './take-in.ts'
 import { hasSameWords, wordsDigest } from './words.ts'
 
 /**
@@ -39,6 +39,10 @@ export async function meetConflict(sync: RowSync, operation: SyncOperation): Pro
     const words = wordsDigest(table, theirs.payload)
     recordEntityConfirmation(connection, session.userId, { ...theirs, words }, dataset.syncGeneration)
     const isSameText = hasSameWords(table, mine, theirs.payload)
+    if (table === 'chapters' && mine.deleted_at !== null && !theirs.deleted && isSameText) {
+      deleteAgain(connection, theirs, env)
+      return
+    }
     // The author may have written on since: what is compared is what was sent.
     const sent = JSON.parse(operation.payload_json) as EntityPayload
     const sides = { owner: session.userId, table, localId, mine: sent, theirs: theirs.payload }

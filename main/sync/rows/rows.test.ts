@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import type { SkillDraft } from '../../../shared/skills/index.ts'
@@ -54,18 +55,18 @@ const change = (computer: SyncedComputer, column: string, value: unknown) =>
     recordEntityUpdate(db, 'chapters', chapterId)
   })
 const chapter = (computer: SyncedComputer) =>
-  computer.all('SELECT title, order_index AS place FROM chapters')[0]
+  computer.all('SELECT title, estimated_word_count AS length FROM chapters')[0]
 const kept = (computer: SyncedComputer) =>
   computer
     .all("SELECT payload_json ->> 'title' AS title FROM sync_recovery_entries ORDER BY title")
     .map((row) => (row as { title: string }).title)
 
-test('a chapter that is moved here and renamed there gets both', async () => {
-  await change(desk, 'order_index', 7)
+test('a chapter that is planned longer here and renamed there gets both', async () => {
+  await change(desk, 'estimated_word_count', 7)
   await change(train, 'title', 'The lamp')
   await sync(desk, train, desk)
   for (const computer of [desk, train]) {
-    expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
+    expect(chapter(computer)).toEqual({ title: 'The lamp', length: 7 })
     expect(kept(computer)).toEqual([])
   }
 })
@@ -116,6 +117,8 @@ test('volumes and chapters that came from two computers have one order, and both
     for (const place of [1, 2]) createChapter(db, { projectId, volumeId, title: `${title} ${place}` })
   }
   await desk.do(begin('Ebb'))
+  // Volumes of one millisecond come in the order of their ids.
+  await wait(2)
   await train.do(begin('Flood'))
   await sync(desk, train, desk, train, desk, train)
   const order = (computer: SyncedComputer) =>
@@ -233,7 +236,7 @@ test.each(['here', 'elsewhere'])(
     switches.losesAnswer = () => false
     await sync(train)
     await change(place === 'here' ? desk : train, 'title', 'One')
-    await change(train, 'order_index', 7)
+    await change(train, 'estimated_word_count', 7)
     await sync(train, desk, train)
     expect(chapter(desk)).toEqual(chapter(train))
     expect([...kept(desk), (chapter(desk) as { title: string }).title]).toContain('One')
@@ -246,9 +249,9 @@ test('a row that the cloud has lost, and has again from who had an older one, ge
   cloud.backend.cloud.loseRow(cloud.userId, 'chapters', chapterId)
   await train.do((db) => db.exec('DELETE FROM sync_replica_scan_state'))
   await sync(train)
-  await change(desk, 'order_index', 7)
+  await change(desk, 'estimated_word_count', 7)
   await sync(desk, desk, train)
-  for (const computer of [desk, train]) expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
+  for (const computer of [desk, train]) expect(chapter(computer)).toEqual({ title: 'The lamp', length: 7 })
   expect(desk.all('SELECT 1 FROM sync_operations')).toEqual([])
 })
 

@@ -32,6 +32,7 @@ import {
   recordEntityConfirmation,
   recordEntityRestore,
   recordEntityUpdate,
+  recordRaisedVersion,
   reviveTakenAlong,
   type TakenAlong,
 } from '../outbox/index.ts'
@@ -123,6 +124,10 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     }
     return true
   }
+  if (queued === 'delete' && isOnlyMoved(theirs, known)) {
+    deleteAgain(connection, theirs, env)
+    return false
+  }
   const areLive = mine.deleted_at === null && !theirs.deleted
   if (areLive && known.confirmedVersion > 0 && keepAsking(connection, { mine, theirs, known }, receiver))
     return true
@@ -193,6 +198,29 @@ function keepAsking(
   if (mayBeOwn && !hasSameWords(table, payload, conflict.theirs))
     keepForRecovery(connection, { owner, table, localId, payload: conflict.theirs }, env)
   return true
+}
+
+/** Whether nobody has written in a chapter since both had it: others may have deleted one before it, and so it has another number. */
+export const isOnlyMoved = (
+  theirs: RemoteRow,
+  { confirmedWords }: Pick<KnownCopy, 'confirmedWords'>,
+): boolean =>
+  theirs.entityType === 'chapters' &&
+  !theirs.deleted &&
+  confirmedWords !== null &&
+  wordsDigest('chapters', theirs.payload) === confirmedWords
+
+/** Goes over what others have made of the row. */
+export function deleteAgain(
+  connection: Connection,
+  { entityType: table, localId, version }: RemoteRow,
+  env: Env,
+): void {
+  statement(
+    connection,
+    `UPDATE ${table} SET version = max(version, ?) + 1 WHERE ${keyConditionOf(table)}`,
+  ).run(version, ...keyValuesOf(table, localId))
+  recordRaisedVersion(connection, table, localId, 'delete', env)
 }
 
 /** Puts the cloud's row in the place of the one here, whatever is still owed of that one. */

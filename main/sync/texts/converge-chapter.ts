@@ -1,4 +1,4 @@
-import { forgetCloudTexts, standsAlone, type UnsettledUpdate } from '../../novel/index.ts'
+import { forgetCloudTexts, isApplicable, standsAlone, type UnsettledUpdate } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { StreamedUpdate } from '../cloud/text-calls.ts'
 import { isCleanUpUnsettled } from './check-bodies.ts'
@@ -46,9 +46,11 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
   let hasMore = true
   while (hasMore) {
     const cursor = db.read((connection) => readCursor(connection, chapterId))
-    const page = await fence.call((carried) =>
+    const came = await fence.call((carried) =>
       session.texts.pull(deviceId, chapterId, cursor, PULL_PAGE_UPDATES, carried),
     )
+    // What the cloud has damaged is passed over, or nothing that comes after it would ever be read.
+    const page = { ...came, updates: came.updates.filter(({ bytes }) => isApplicable(bytes)) }
     const mayWrite = () => {
       session.assertCurrent()
       // A chapter beside this one may have found another dataset, and this page is of the last.
