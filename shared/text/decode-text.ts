@@ -95,6 +95,7 @@ const BROWSER_NAMES: Record<string, string> = {
 
 const SAMPLE_BYTES = 200_000
 const HALF_SURE = 0.5
+const TELLING_BYTES = 6
 /** In these any bytes are text, so the detector names them when it knows nothing better. */
 const WESTERN = /^(?:windows-1252|iso-?8859-\d+|cp85\d|macintosh)$/
 
@@ -107,11 +108,14 @@ async function guessEncodings(bytes: Uint8Array, language: Language): Promise<st
     bytes.findIndex((byte) => byte >= 0x80 || byte === 0),
   )
   const start = from - (from % 2)
-  const found = await detect(bytes.subarray(start, start + SAMPLE_BYTES))
+  const sample = bytes.subarray(start, start + SAMPLE_BYTES)
+  const found = await detect(sample)
   const names = found.map(({ name }) => BROWSER_NAMES[name] ?? name)
   const isLost = (found[0]?.confidence ?? 0) <= HALF_SURE && WESTERN.test(names[0] ?? 'windows-1252')
-  const usual = USUAL_ENCODINGS[language]
-  return isLost && usual ? [usual, ...names] : names
+  // A handful of accents fits many alphabets.
+  const tellsNothing = !sample.includes(0) && sample.filter((byte) => byte >= 0x80).length < TELLING_BYTES
+  const usual = USUAL_ENCODINGS[language] ?? (tellsNothing ? 'windows-1252' : undefined)
+  return (isLost || tellsNothing) && usual ? [usual, ...names] : names
 }
 
 const PIECE_BYTES = 25_000
