@@ -40,14 +40,18 @@ export function listIdentities(db: Database, accountId: string): Identity[] {
 
 /**
  * Answers undefined when the e-mail belongs to another account. The program keeps an account's novels under its
- * id: should this list ever be lost, the same e-mail leads to them again.
+ * id: should this list ever be lost, the same e-mail, or the same name without one, leads to them again.
  */
 export function createAccount(
   db: Database,
   { displayName, email, provider }: { displayName: string; email: string; provider: Provider },
   now: number,
 ): Account | undefined {
-  const id = email ? uuidOf(`account:${email.toLowerCase()}`) : randomUUID()
+  const known = uuidOf(
+    email ? `account:${email.toLowerCase()}` : `account named:${displayName.toLowerCase()}`,
+  )
+  // Of two authors with one name and no e-mail, the second gets an id of their own.
+  const id = email || !findAccount(db, known) ? known : randomUUID()
   const account = { id, displayName, email, createdAt: Math.floor(now / 1000) }
   return db
     .transaction(() => {
