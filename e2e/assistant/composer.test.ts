@@ -64,7 +64,9 @@ async function press(...keys: string[]): Promise<void> {
 }
 const type = (text: string) => program.page.keyboard.type(text)
 async function choose(name: string): Promise<void> {
-  await options().filter({ hasText: name }).first().waitFor()
+  const option = options().filter({ hasText: name }).first()
+  // Another row may have been there first, and stays marked.
+  while ((await option.getAttribute('aria-selected')) !== 'true') await press('ArrowDown')
   await press('Enter')
 }
 /** What the field holds, with chips in brackets. */

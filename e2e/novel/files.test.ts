@@ -108,7 +108,7 @@ async function exportTo(path: string, input: { projectId: string; format: 'txt' 
   await dialog.getByRole('textbox', { name: 'Name' }).fill(path)
   await dialog.getByRole('button', { name: 'Save' }).click()
   const replace = dialog.getByRole('button', { name: 'Replace' })
-  await replace.or(program.page.locator('body:not(:has(host-dialog))')).first().waitFor()
+  await replace.or(program.page.locator('html:not(:has(> host-dialog))')).first().waitFor()
   if (await replace.isVisible()) await replace.click()
   return { outcome }
 }

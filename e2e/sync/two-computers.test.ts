@@ -17,8 +17,9 @@ let inTrain: Program
 
 beforeAll(async () => {
   backend = await startBackend({ folder })
-  atDesk = await desk.start(backend.addresses)
-  inTrain = await train.start(backend.addresses)
+  const env = { ...backend.addresses, LARKSPINDLE_SYNC_PACE: '0.05' }
+  atDesk = await desk.start(env)
+  inTrain = await train.start(env)
 })
 afterAll(async () => {
   await Promise.all([desk.dispose(), train.dispose()])
