@@ -1,6 +1,6 @@
 // Builds what changed since the last build: the pages, the main process with its workers, the bridge script.
 
-import { existsSync, readdirSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { alone, main, root, run, setUp } from './setup.mjs'
 
@@ -27,12 +27,15 @@ export function build() {
 
 function buildWhatChanged() {
   for (const { config, made, from } of builds) {
-    if (!isCurrent(join(root, made), ['package-lock.json', config, ...from])) {
+    // Comes last: a build that was killed, or for which the disk had no room, leaves files that look whole.
+    const mark = `${join(root, made)}.built`
+    if (!existsSync(join(root, made)) || !isCurrent(mark, ['package-lock.json', config, ...from])) {
       const begunAt = new Date()
       run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config], { env: PRODUCTION })
-      // What was saved meanwhile may not be in it.
-      utimesSync(join(root, made), begunAt, begunAt)
       if (made === 'dist/main/index.js') prepareEmptyDatabase()
+      writeFileSync(mark, '')
+      // What was saved meanwhile may not be in it.
+      utimesSync(mark, begunAt, begunAt)
     }
   }
 }

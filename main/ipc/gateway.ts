@@ -9,7 +9,7 @@ import {
   REQUESTS,
   serializeIpcError,
 } from '../../shared/requests/index.ts'
-import { accountRuntime, type AccountRuntimeBoundary } from '../runtime/index.ts'
+import { accountRuntime, type AccountRuntimeBoundary, warnErrorMetadata } from '../runtime/index.ts'
 import { AppIpcError } from './errors/app-errors.ts'
 import { sanitizeError } from './errors/sanitize-error.ts'
 import type { Page } from './page.ts'
@@ -98,7 +98,10 @@ export async function answerRequest(request: IncomingRequest, pageOrigin: string
     if (!isTrustedSenderFrame(request.url, pageOrigin)) throw new Error('IPC sender is not trusted.')
     return await answerTrusted(request)
   } catch (error) {
-    throw new Error(serializeIpcError(sanitizeError(error)))
+    const record = sanitizeError(error)
+    if (record.code === 'UNKNOWN')
+      warnErrorMetadata('[ipc] a request has failed', error, { ids: { channel: request.channel } })
+    throw new Error(serializeIpcError(record))
   }
 }
 
