@@ -26,7 +26,7 @@ export function buildRewritePrompts(
   const surroundings = readSurroundings(connection, request)
   const overview = cutText(project.description.trim(), OVERVIEW_CHARS)
   return {
-    systemPrompts: [buildSystemPrompt(project, language, { passage: request.selectedText, rules, styles })],
+    systemPrompts: [buildSystemPrompt(project, language, { request, rules, styles })],
     messages: [{ role: 'user', content: buildUserPrompt(request, language, { overview, ...surroundings }) }],
   }
 }
@@ -34,10 +34,13 @@ export function buildRewritePrompts(
 function buildSystemPrompt(
   project: ProjectRecord,
   language: NarrativeLanguage,
-  { passage, rules, styles }: { passage: string; rules: string; styles: string },
+  { request, rules, styles }: { request: RewriteRequest; rules: string; styles: string },
 ): string {
   const copy = REWRITE_COPY[language]
-  const count = localWordCount(passage)
+  const count = localWordCount(request.selectedText)
+  const countsWords = manuscriptCountsWords(project.language)
+  // A few words that are to say more become a sentence or two.
+  const room = request.operation !== 'expand' ? 2 : countsWords ? 30 : 150
   const genre = language === 'zh-CN' ? project.genre : ENGLISH_GENRES[project.genre]
   return [
     ...copy.role,
@@ -45,9 +48,9 @@ function buildSystemPrompt(
     rules && copy.rules + rules,
     fillCopy(copy.length, {
       count,
-      unit: copy.units[manuscriptCountsWords(project.language) ? 'words' : 'characters'],
+      unit: copy.units[countsWords ? 'words' : 'characters'],
       least: Math.max(1, Math.round(count * 0.6)),
-      most: Math.max(2, count * 2),
+      most: Math.max(room, count * 2),
     }),
     styles,
   ]

@@ -64,8 +64,9 @@ export type AssetTypedDetail = { [T in AssetType]: { type: T; detail: TypedDetai
 
 /** A change of the typed detail: an absent field keeps what is stored, null clears it. */
 export type AssetTypedDetailPatch = {
-  [T in AssetType]: { type: T; detail?: { [F in keyof TypedDetails[T]]?: TypedDetails[T][F] | null } | null }
+  [T in AssetType]: { type: T; detail?: PatchOf<NonNullable<TypedDetails[T]>> | null }
 }[AssetType]
+type PatchOf<Detail> = { [F in keyof Detail]?: Detail[F] | null }
 
 export interface AssetSummary {
   id: string
