@@ -73,7 +73,7 @@ function kindOf(source: Uint8Array | string, text: string, { kind }: MediaType):
 }
 
 const VERIFICATION_TITLE =
-  /<title[^>]*>\s*(?:just a moment|attention required|access denied|verify you are human)/i
+  /<title[^<>]*>\s*(?:just a moment|attention required|access denied|verify you are human)/i
 
 /** Sites put it in the place of a page until they know that a person reads it. */
 const isVerificationPage = (text: string): boolean =>

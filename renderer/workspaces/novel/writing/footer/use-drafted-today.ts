@@ -14,13 +14,18 @@ export function useDraftedToday(
   wordCount: number,
   lastLocalSaveAt: number | null,
 ): number | undefined {
-  const { value, refresh } = useRead(`draftedToday:${projectId}:${chapterId}`, async () => {
-    const [overview, chapter] = await Promise.all([
-      quillVane.getWritingStatsOverview({ projectId }),
-      quillVane.getChapter({ id: chapterId }),
-    ])
-    return chapter && { today: overview.todayNetWordCount, counted: chapter.wordCount }
-  })
+  const { value, refresh } = useRead(
+    `draftedToday:${projectId}:${chapterId}`,
+    async () => {
+      const [overview, chapter] = await Promise.all([
+        quillVane.getWritingStatsOverview({ projectId }),
+        quillVane.getChapter({ id: chapterId }),
+      ])
+      return chapter && { today: overview.todayNetWordCount, counted: chapter.wordCount }
+    },
+    // What others write is no writing of today's.
+    { shows: ['prose'], projectId },
+  )
   useEffect(() => {
     const timer = setTimeout(() => void refresh(), SETTLED_MS)
     return () => clearTimeout(timer)
