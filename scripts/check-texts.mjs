@@ -27,6 +27,10 @@ async function readTexts() {
 const placeholders = (text) =>
   [...new Set(text.match(/\{\w+\}/g))].sort((one, other) => one.localeCompare(other)).join(' ')
 
+/** "{count|chapter|chapters}" goes with a number that stands in the same text. */
+const hasLostNumber = (text) =>
+  [...text.matchAll(/\{(\w+)\|/g)].some(([, name]) => !text.includes(`{${name}}`))
+
 const files = await readTexts()
 const faults = []
 const languages = readdirSync(join(folder, FOLDERS[0])).filter((name) => name !== SOURCE)
@@ -41,6 +45,7 @@ for (const [name, language] of FOLDERS.flatMap((name) => languages.map((language
         `${language}: "${key}" has ${placeholders(text) || 'no placeholders'}, not ${placeholders(original) || 'none'}`,
       )
     }
+    if (text && hasLostNumber(text)) faults.push(`${language}: "${key}" has a plural without its number`)
   }
   for (const key of Object.keys(texts)) {
     if (!(key in source)) faults.push(`${language}: "${key}" does not exist in ${SOURCE}`)

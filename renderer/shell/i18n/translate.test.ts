@@ -27,6 +27,16 @@ test('a text that is nowhere shows its key, and a placeholder without a value st
   expect(interpolate('{count} {unit}', { count: 3 })).toBe('3 {unit}')
 })
 
+test.each([
+  [1, '1 chapter'],
+  [2, '2 chapters'],
+  [0, '0 chapters'],
+  ['1,001', '1,001 chapters'],
+])('a noun goes with its number: %s', (count, expected) => {
+  const text = '{count} {count|chapter|chapters}'
+  expect(interpolate(text, { count }, 'en-US')).toBe(expected)
+})
+
 test('a page keeps its language until it is told, whatever another window has chosen', async () => {
   await setLanguage('en-US')
   const { result, rerender } = renderHook(() => useTranslation().t('common.close'))

@@ -63,13 +63,26 @@ export function translate(
 ): string {
   const template =
     catalogues[language]?.[key] || assistantCatalogues[language]?.[key] || (chinese as Catalogue)[key] || key
-  return interpolate(template, values)
+  return interpolate(template, values, language)
 }
 
-/** Fills "{name}"; a name without a value stays as written. */
-export function interpolate(template: string, values?: MessageValues): string {
+/**
+ * Fills "{name}" with its value, and "{name|chapter|chapters}" with the word that goes with that number. A name without a
+ * value stays as written.
+ */
+export function interpolate(
+  template: string,
+  values?: MessageValues,
+  language: Language = getPageLanguage(),
+): string {
   if (!values) return template
-  return template.replace(/\{(\w+)\}/g, (written, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : written,
+  return template.replace(
+    /\{(\w+)(?:\|([^|{}]*)\|([^|{}]*))?\}/g,
+    (written, name: string, one?: string, more?: string) => {
+      if (!Object.hasOwn(values, name)) return written
+      if (one === undefined || more === undefined) return String(values[name])
+      // A number that was written out, such as "2,154" or "4.5K", is never one.
+      return new Intl.PluralRules(language).select(Number(values[name])) === 'one' ? one : more
+    },
   )
 }
