@@ -14,6 +14,8 @@ const withoutOwnStorage = process.allowedNodeEnvironmentFlags.has('--experimenta
 export default defineConfig({
   plugins: [styles, react()],
   test: {
+    // Most of a run is compiling what has not changed since the last one.
+    experimental: { fsModuleCache: true },
     // What is waited for is there in a moment, unless the machine has other things to do.
     expect: { poll: { timeout: 60_000 } },
     testTimeout: 180_000,

@@ -77,7 +77,7 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   await pane(page).getByRole('button', { name: 'Open as a page' }).click()
   // The first answer has changed this one: it stands open with the change in its place.
   await log(page).getByRole('button', { name: 'Open beside: Ebb' }).click()
-  await dock(page).getByText('Changes: 1').waitFor()
+  await dock(page).getByText('1 change').waitFor()
   const change = dock(page).locator('del')
   expect(await change.textContent()).toBe('five')
   const { y } = (await change.boundingBox())!
@@ -96,7 +96,7 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   await dock(page).getByText('Nobody calls.').waitFor()
   await dock(page).getByText('for seven years').waitFor()
   // What the author has written since can't be taken back with the change.
-  expect(await dock(page).getByText('Changes: 1').count()).toBe(0)
+  expect(await dock(page).getByText('1 change').count()).toBe(0)
 
   const updated = dock(page).getByText('Just updated').waitFor()
   await talk.send(
@@ -115,7 +115,7 @@ test('of a long novel every chapter opens, and the list keeps its place behind i
       await api.createChapter({ projectId, title: `Tide ${number}` })
   }, novel)
   await dock(page).getByRole('button', { name: 'All chapters' }).click()
-  await dock(page).getByText('Chapters: 121').waitFor()
+  await dock(page).getByText('121 chapters').waitFor()
   await dock(page)
     .getByRole('button', { name: /Tide 9 / })
     .hover()
@@ -164,7 +164,7 @@ test('a new plan opens where nothing else is in front, and counts what is writte
   await log(page).getByRole('button', { name: 'Writing by plan: 1 of 1' }).waitFor()
   await dock(page).getByRole('heading', { name: 'Writing plan for chapter 1' }).waitFor()
   await dock(page).getByText('The line rings.').waitFor()
-  await dock(page).getByText('written: 1 of 1').waitFor()
+  await dock(page).getByText('1 of 1 written').waitFor()
 })
 
 test('a new conversation names chapters as they are called now, and its novel again once that is restored', async () => {

@@ -74,7 +74,7 @@ test('a photo and a text go with the message, and are there after a restart', as
   expect(asked).toContain('data:image/')
   expect(asked).toContain('notes_')
   expect(await area().getByRole('img').count()).toBe(0)
-  await area().getByRole('button', { name: 'Earlier files: 1' }).click()
+  await area().getByRole('button', { name: '1 earlier file' }).click()
   await area().getByText('notes.txt').waitFor()
 
   await program.kill()

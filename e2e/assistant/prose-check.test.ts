@@ -27,7 +27,7 @@ test('the assistant finds in a chapter what the editor marks there', async () =>
   await log(page).getByText('Three phrases.').waitFor()
   await log(page).getByRole('button', { name: /^Done/ }).last().click()
   await log(page)
-    .getByRole('button', { name: /^Prose of 大潮前夜, checked.*found: 4/ })
+    .getByRole('button', { name: /^Prose of 大潮前夜, checked.*4 found/ })
     .click()
   for (const words of ['若无其事', '忽然', '走私'])
     await log(page).getByText(words, { exact: true }).waitFor()

@@ -96,7 +96,7 @@ test('a name is found and replaced in all of a chapter, and one undo brings it b
   await name.press('Enter')
   await expect.poll(async () => (await paragraphs()).at(-1)).toBe('沈渡数到299。许伯停下。')
   await page.getByRole('button', { name: 'Replace all' }).click()
-  await expect.poll(status).toBe('Replaced: 599')
+  await expect.poll(status).toBe('599 replaced')
   expect((await paragraphs()).join('')).not.toContain('沈渡')
   await keyboard.press('Control+z')
   await expect.poll(async () => (await paragraphs()).at(-1)).toBe('沈渡数到299。许伯停下。')

@@ -25,7 +25,7 @@ async function startImport(path: string, chapterCount: number) {
   await dialog.locator('input[type=file]').setInputFiles(path)
   await dialog.getByRole('combobox', { name: 'Language you write in' }).click()
   await page.getByRole('option', { name: '简体中文' }).click()
-  await dialog.getByText(`Chapters found: ${chapterCount}`).waitFor()
+  await dialog.getByText(`${chapterCount} chapters found`).waitFor()
   return dialog
 }
 
@@ -72,7 +72,7 @@ test('an old manuscript becomes a novel, is written on, and comes back from its 
   })
   await writeChapter(program, last, '信还没有送完。')
   await button('Save').click()
-  await exporting.getByText(`Chapters exported: 2, to ${path}`).waitFor()
+  await exporting.getByText(`2 chapters exported to ${path}`).waitFor()
   await exporting.getByRole('button', { name: 'Close' }).last().click()
   const written = await readNovel()
   expect(written).toEqual([

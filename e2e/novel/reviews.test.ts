@@ -87,7 +87,7 @@ test('a dead man speaks: his words are marked in every window, until the author 
   await settle([CONTRADICTION])
   for (const window of [page, other]) {
     await expect.poll(() => marked(window)).toEqual([SAID])
-    await window.getByRole('button', { name: /停航公告.*Consistency issues: 1/ }).waitFor()
+    await window.getByRole('button', { name: /停航公告.*1 consistency issue/ }).waitFor()
   }
   await other.getByRole('button', { name: 'Chapter report · 1' }).click()
   await report(other).getByText('老温已经去世。').waitFor()

@@ -36,7 +36,7 @@ test('whoever comes home from a sentence finds it counted, and the same room aga
     .waitFor()
   await page
     .getByRole('region', { name: 'Tides' })
-    .getByText(/Chapters: 8 · .*5/)
+    .getByText(/8 chapters · .*5/)
     .waitFor()
   await page.getByRole('region', { name: 'Words written' }).getByText('5', { exact: true }).waitFor()
   expect(await accessibilityFaultsOf(page)).toEqual([])

@@ -105,7 +105,7 @@ test('the line that is written stays in sight above the footer, which counts its
     .toBe(1)
   await page.keyboard.press('Enter')
   await page.keyboard.type('Three more words')
-  await expect.poll(() => footer.textContent()).toBe('Words today: 7')
+  await expect.poll(() => footer.textContent()).toBe('7 today')
   const lineEnd = await page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom)
   expect(lineEnd).toBeLessThan((await footer.boundingBox())!.y - 20)
   await page.mouse.wheel(0, -400)

@@ -192,7 +192,7 @@ test('a report goes with its notes, as the question has said', async () => {
   const { page } = program
   await openReport(page, 'The Last Ferry')
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
-  await page.getByText('Your notes on it go, too: 2.').waitFor()
+  await page.getByText('Your 2 notes on it go, too.').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('link', { name: '盐路' }).waitFor()
   await page.getByRole('link', { name: 'The Last Ferry' }).waitFor({ state: 'detached' })

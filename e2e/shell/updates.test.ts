@@ -50,7 +50,7 @@ test('an update is fetched, offered again after a restart while it is whole, and
   publish()
   await program.page.evaluate("location.hash = '#/settings?tab=local'")
   await program.page.getByRole('button', { name: 'Check for Updates…' }).click()
-  await program.page.getByText('Ready to install: 9.0.0').waitFor()
+  await program.page.getByText('Version 9.0.0 is ready to install').waitFor()
   const { id: projectId } = await program.ask((api) => api.createProject({ title: 'Tides' }))
   await program.ask((api, id) => api.createChapter({ projectId: id, title: 'Ebb' }), projectId)
   const other = await program.openWindow()

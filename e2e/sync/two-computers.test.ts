@@ -46,7 +46,7 @@ test('whoever turns sync on finds their novels on the empty shelf of another com
   await atDesk.page.getByText('Cloud sync is on.').waitFor()
 
   await inTrain.signIn('lin')
-  await inTrain.page.getByText('Novels of yours in the cloud: 1').waitFor()
+  await inTrain.page.getByText('You have 1 novel in the cloud').waitFor()
   await turnOn(inTrain)
   const shelf = inTrain.page.getByRole('main').getByRole('listitem')
   await shelf.filter({ hasText: NOVEL }).waitFor()

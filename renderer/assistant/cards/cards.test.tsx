@@ -100,7 +100,7 @@ test('whoever reads the whole text reads on when the change is decided', async (
   })
   const item = proposal()
   await show(item)
-  await press(/^Unchanged paragraphs/)
+  await press(/unchanged paragraphs?/)
   cleanup()
   const interaction = { ...item.interaction, status: 'answered', approved: true } as AssistantInteraction
   await show({ ...item, interaction, state: 'completed', resultPreview: '{"ok":true}' })

@@ -154,7 +154,7 @@ test('a stopped answer keeps its words and says what became of its tools', () =>
   show({ messages: [asked('m1', 'r1', 'a *b*')], turns: turnsOf(turn), runId: 'r1' })
   screen.getByText('a *b*')
   screen.getByText('Half a')
-  screen.getByText('Stopped · changes saved: 2 · steps that may or may not have worked: 1')
+  screen.getByText('Stopped · 2 changes saved · 1 step that may or may not have worked')
 })
 
 test('of words that are kept nowhere nothing is offered again', () => {

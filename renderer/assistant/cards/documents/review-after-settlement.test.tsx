@@ -14,8 +14,8 @@ test.each([
     },
     [
       'Next, this chapter is compared with all that came before.',
-      'Other chapters still waiting for their review: 2',
-      'Consistency issues in other chapters: 3',
+      '2 other chapters still wait for their review',
+      '3 consistency issues in other chapters',
     ],
   ],
   [

@@ -127,7 +127,7 @@ test.each<[string, object, unknown, string, string?]>([
     'search_global_assets',
     { query: 'M' },
     [{ id: 'a', name: 'Mei', type: 'Character', importance: 5, tags: ['ferry'] }],
-    'found: 1',
+    '1 found',
     'MeiCore · ferry',
   ],
   [
@@ -164,8 +164,8 @@ test.each<[string, object, unknown, string, string?]>([
       changes: [{ kind: 'event', summary: 'The storm', stale: true }],
       assetsLinked: { created: 2 },
     },
-    'Note what changed in the storyfound: 4',
-    'EventsThe stormout of dateand 2 moreRelationships1Appearinglinked: 2',
+    'Note what changed in the story4 found',
+    'EventsThe stormout of dateand 2 moreRelationships1Appearing2 linked',
   ],
   [
     'fetch_plotlines',
@@ -183,14 +183,14 @@ test.each<[string, object, unknown, string, string?]>([
         { chapterOrder: 4, lifecycleAction: 'resolve' },
       ],
     },
-    'The letterfound: 12',
+    'The letter12 found',
     'She hides it.Chapter 2 · ActiveChapter 4 · ResolvedPromisesHe will read it.Chapter 2 · by chapter 9',
   ],
   [
     'fetch_chapter_information',
     {},
     [{ title: 'Rain', orderIndex: 4, wordCount: 1200, assets: [{ name: 'Mei', type: 'character' }] }],
-    'found: 1',
+    '1 found',
     'Chapter 4 · 1,200 wordsAppearingMeiRain',
   ],
   ['fetch_plotlines', {}, { found: false, timeline: [] }, 'Look up plotlines', 'Nothing is recorded yet.'],
@@ -198,7 +198,7 @@ test.each<[string, object, unknown, string, string?]>([
     'view_asset_ledger',
     {},
     { assets: [{ assetId: 'a', states: [{ facet: 'Hand', value: 'broken' }] }] },
-    'found: 1',
+    '1 found',
     'Mei · Hand · broken',
   ],
   [
@@ -223,7 +223,7 @@ test.each<[string, object, unknown, string, string?]>([
   ],
   ['write_deconstruction_template', { title: 'Tides', structure: { beats: [{}, {}] } }, {}, 'TidesBeats: 2'],
   // Tools that there still are gave other results then.
-  ['prepare_chapter_sync', {}, { title: 'Rain', events: [{}, {}], states: [] }, 'to review: 2'],
+  ['prepare_chapter_sync', {}, { title: 'Rain', events: [{}, {}], states: [] }, '2 to review'],
   ['read_skill', { name: 'letters', reference: 'short' }, { body: 'x' }, 'letters/short'],
   [
     'read_skill',

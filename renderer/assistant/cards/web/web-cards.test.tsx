@@ -31,7 +31,7 @@ test('a search shows its hits, and tells none from an answer that is no list', (
   const results = [hit, { snippet: 'Alone' }, {}, { title: 'Bad', url: 'javascript:x()' }]
   const args = { query: 'keepers' }
   expect(show('web_search', args, { provider: 'exa-mcp', results })).toMatch(
-    /keepers.*found: 4 · Exa.*£50.*lamps.com.*Alone/,
+    /keepers.*4 found · Exa.*£50.*lamps.com.*Alone/,
   )
   expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual([hit.url, hit.url])
   cleanup()

@@ -49,7 +49,7 @@ test('failed uploads are tried again until none is left', async () => {
   const retry = await screen.findByRole('button', { name: 'Retry' })
   backend.retryMediaUploads = () => Promise.reject(new Error('offline'))
   await userEvent.click(retry)
-  expect(screen.getByText('Pictures not uploaded: 2')).toBeTruthy()
+  expect(screen.getByText('2 pictures could not be uploaded')).toBeTruthy()
   backend.retryMediaUploads = () => Promise.resolve(void (backend.failed = 0))
   await userEvent.click(screen.getByRole('button', { name: 'Retry' }))
   expect(screen.queryByText(/not uploaded/)).toBeNull()

@@ -41,7 +41,7 @@ test.each([
   const source = { id: 's', title: 'The Ferry' } as ReferenceSourceSummary
   render(<SourceDeletion source={source} onDone={onDone} onCancel={() => {}} />)
   const box = await screen.findByRole('checkbox')
-  const told = () => screen.queryByText('Your notes on it go, too: 3.') !== null
+  const told = () => screen.queryByText('Your 3 notes on it go, too.') !== null
   expect(told()).toBe(false)
   screen.getByText('Ferries at night')
   if (withReports) fireEvent.click(box)

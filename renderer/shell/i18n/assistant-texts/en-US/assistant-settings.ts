@@ -46,7 +46,7 @@ export const assistantSettings = {
   'settings.aiSession.description':
     'Beyond that, a new one deletes the one that was used longest ago. Pinned ones stay.',
   'settings.aiSession.rangeHint': 'From {min} to {max}.',
-  'settings.aiSession.lowerQuestion': 'Keep only {limit} conversations?',
+  'settings.aiSession.lowerQuestion': 'Keep only {limit} {limit|conversation|conversations}?',
   'settings.aiSession.lowerConsequence':
     'When you next begin one, those used longest ago are deleted for good: {count} in all.',
   'settings.aiSession.lowerConfirm': 'Keep only these',

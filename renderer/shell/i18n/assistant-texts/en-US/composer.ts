@@ -33,7 +33,7 @@ export const composer = {
   'ai.assistant.composer.refGlobalAsset': 'For every novel',
   'ai.assistant.reference.unavailable': 'This can’t be found anymore.',
   'ai.assistant.reference.notSet': 'Nothing is written about it yet.',
-  'ai.assistant.reference.chapters': 'Chapters: {count}',
+  'ai.assistant.reference.chapters': '{count} {count|chapter|chapters}',
   'ai.assistant.reference.planned': '{length} planned',
   'ai.assistant.reference.outline': 'Outline',
   'ai.assistant.reference.selection': 'Passage',
@@ -54,7 +54,7 @@ export const composer = {
     'This model can’t look at pictures. Choose one that can, or remove the pictures.',
   'ai.assistant.composer.severalReferences':
     'A message can point at one book, one report and one template. Remove the others.',
-  'ai.assistant.attachments.older': 'Earlier files: {count}',
+  'ai.assistant.attachments.older': '{count} {count|earlier file|earlier files}',
   'ai.assistant.composer.modelGone':
     'The model that this conversation was held with is no longer there. Choose another one below.',
   'ai.assistant.composer.modelMissing': 'No model can answer yet. Add one in Settings → AI assistant.',

@@ -9,8 +9,8 @@ export const earlier = {
   'ai.assistant.earlier.stale': 'out of date',
   'ai.assistant.earlier.superseded': 'replaced',
   'ai.assistant.earlier.unlinkedEvents': 'Events without anyone in them',
-  'ai.assistant.earlier.linked': 'linked: {count}',
-  'ai.assistant.earlier.notFound': 'not found: {count}',
+  'ai.assistant.earlier.linked': '{count} linked',
+  'ai.assistant.earlier.notFound': '{count} not found',
   'ai.assistant.earlier.continued': 'went on',
   'ai.assistant.earlier.above':
     'This stands further up in the conversation. Scroll there, and it is shown here.',

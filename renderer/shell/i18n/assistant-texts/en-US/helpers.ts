@@ -14,7 +14,7 @@ export const helpers = {
   'ai.assistant.subagent.statusInterrupted': 'Interrupted',
   'ai.assistant.subagent.asksYou':
     'A subagent waits for an answer from the AI assistant. It gets one with your next message.',
-  'ai.assistant.subagent.waitCollected': 'Results of subagents: {count}',
+  'ai.assistant.subagent.waitCollected': 'Results of {count} {count|subagent|subagents}',
   'ai.assistant.subagent.notStopped': 'It was not stopped. Try again.',
   'ai.assistant.subagent.messageAccepted': 'Not read yet',
   'ai.assistant.subagent.messageHandled': 'Read',

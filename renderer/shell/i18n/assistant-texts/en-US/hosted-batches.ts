@@ -1,7 +1,7 @@
 import type { hostedBatches as source } from '../zh-CN/hosted-batches.ts'
 
 export const hostedBatches = {
-  'hostedBatch.card.completedSummary': 'Chapters written: {done} of {total}.',
+  'hostedBatch.card.completedSummary': '{done} of {total} chapters written.',
   'hostedBatch.card.cancelledSummary': 'It stopped with {done} of {total} chapters written.',
   'hostedBatch.card.stoppedAt': '“{title}” was next.',
   'hostedBatch.card.retired': 'There is no hosted writing any more. To go on, ask the assistant.',
@@ -9,7 +9,8 @@ export const hostedBatches = {
   'hostedBatch.launch.failedSummary': 'It did not begin.',
   'hostedBatch.report.factsSynced': 'with a story record: {synced}',
   'hostedBatch.report.factsReview': 'in review: {pending}, review failed: {failed}',
-  'hostedBatch.report.unsyncedWarning': 'Chapters without a story record: {count}. Open one to update it.',
+  'hostedBatch.report.unsyncedWarning':
+    '{count} {count|chapter|chapters} {count|has|have} no story record. Open one to update it.',
   'hostedBatch.report.suspended': 'The computer slept meanwhile.',
   'hostedBatch.report.handoffTitle': 'Left for later chapters',
   'hostedBatch.report.chapterLabel': '{order}.',

@@ -52,7 +52,7 @@ export const pets = {
   'pets.writing.momentum': 'You are in the flow.',
   'pets.writing.momentum2': 'It runs well. Keep going.',
   'pets.writing.momentum3': 'That went quickly.',
-  'pets.writing.breakDue': 'You have written for {minutes} minutes. Take a break.',
+  'pets.writing.breakDue': 'You have written for {minutes} {minutes|minute|minutes}. Take a break.',
   'pets.writing.breakDue2': 'Your eyes would like to look far away.',
   'pets.writing.breakDue3': 'Walk a little. The sentences won’t run off.',
   'pets.writing.breakStarted': 'Rest. I’ll keep an eye on the page.',

@@ -17,7 +17,7 @@ export const plans = {
   'ai.assistant.plan.plotlines': 'Plotlines',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': 'Deleted chapter',
-  'ai.assistant.plan.progress': 'written: {written} of {total}',
+  'ai.assistant.plan.progress': '{written} of {total} written',
   'ai.assistant.plan.handedOver': 'handed over to hosted writing',
   'ai.assistant.plan.written': 'written',
   'ai.assistant.plan.records': 'Once these chapters are written, their story records follow without asking.',

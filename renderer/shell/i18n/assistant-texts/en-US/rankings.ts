@@ -18,7 +18,7 @@ export const rankings = {
   'rankings.start': 'Deconstruct this book',
   'rankings.again': 'Deconstruct again',
   'rankings.research': 'Deconstruct',
-  'rankings.mine': 'My reports: {count}',
+  'rankings.mine': 'My reports ({count})',
   'rankings.officialScope': 'Official report: {language}, {read} of {known} chapters read',
   'rankings.back': 'Back to the rankings',
   'rankings.defaultFocus': 'what keeps readers reading on',

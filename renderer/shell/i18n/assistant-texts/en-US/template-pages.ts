@@ -36,7 +36,7 @@ export const templatePages = {
   'templates.fault.core': 'A core method can’t be left out.',
   'templates.fault.tooMany': '{limit} at most.',
   'templates.parameter.numbered': 'Variable {number}',
-  'templates.parameter.uses': 'Places that use it: {count}',
+  'templates.parameter.uses': 'Used in {count} {count|place|places}',
   'templates.parameter.key': 'Name in the source',
   'templates.parameter.keyRefused':
     'Use letters, digits and underscores, begin with a letter, and choose a name that is free.',

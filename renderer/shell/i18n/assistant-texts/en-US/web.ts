@@ -3,7 +3,7 @@ import type { web as source } from '../zh-CN/web.ts'
 export const web = {
   'ai.assistant.webSource.failed': 'Couldn’t be read',
   'ai.assistant.tool.empty': 'Nothing found.',
-  'ai.assistant.tool.webFetch.pageCount': 'pages: {count}',
+  'ai.assistant.tool.webFetch.pageCount': '{count} {count|page|pages}',
   'ai.assistant.tool.webFetch.errorAborted': 'The reading was stopped.',
   'ai.assistant.tool.webFetch.errorTimeout': 'The page took too long to answer.',
   'ai.assistant.tool.webFetch.errorBlocked':

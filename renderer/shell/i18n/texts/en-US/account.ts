@@ -6,6 +6,6 @@ export const account = {
   'account.storageUsedPercent': '{percent}% used',
   'account.storageWarn': 'Cloud storage is almost full.',
   'account.storageFull': 'Cloud storage is full.',
-  'account.uploadFailed': 'Pictures not uploaded: {count}',
+  'account.uploadFailed': '{count} {count|picture|pictures} could not be uploaded',
   'account.retry': 'Retry',
 } satisfies Record<keyof typeof source, string>

@@ -69,7 +69,7 @@ export const chapterReport = {
   'editor.report.hints.ownWordsOnly':
     'Only your own lists of words are checked: this novel isn’t in Chinese.',
   'editor.report.opening.title': 'Opening checkup',
-  'editor.report.opening.subtitle': 'First chapters: {count}',
+  'editor.report.opening.subtitle': 'The first {count} {count|chapter|chapters}',
   'editor.report.opening.hookAtChapterEnd': 'Hook at the end',
   'editor.report.opening.firstTurnPosition': 'First turn',
   'editor.report.opening.totalLengthBand': 'Total length',
@@ -88,7 +88,8 @@ export const chapterReport = {
   'editor.report.opening.firstTurnPosition.none': 'No turn was found.',
   'editor.report.opening.firstTurnPosition.found': 'In paragraph {paragraph}, {percent}% into the chapter.',
   'editor.report.opening.densityProfile.tooShort': 'This chapter is still too short to tell.',
-  'editor.report.opening.densityProfile.outside': 'Of {total} stretches, {count} differ(s) from the rest.',
+  'editor.report.opening.densityProfile.outside':
+    'Of {total} stretches, {count} {count|differs|differ} from the rest.',
   'editor.report.opening.densityProfile.even': 'Much the same from beginning to end.',
   'editor.report.opening.totalLengthBand.neutral': '{words} characters in all.',
   'editor.report.opening.totalLengthBand.usual': '{words} characters in all, usually {min} to {max}.',

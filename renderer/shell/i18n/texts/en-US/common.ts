@@ -62,6 +62,6 @@ export const common = {
   'common.creation.continueWithAi': 'Hand it over',
   'common.footnotes': 'Footnotes',
   'common.backToText': 'Back to the text',
-  'common.charCount': '{count} characters',
-  'common.wordCount': '{count} words',
+  'common.charCount': '{count} {count|character|characters}',
+  'common.wordCount': '{count} {count|word|words}',
 } satisfies Record<keyof typeof source, string>

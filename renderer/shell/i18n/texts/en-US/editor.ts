@@ -31,5 +31,5 @@ export const editor = {
   'editor.find.replaceAll': 'Replace all',
   'editor.find.wholeWords': 'Whole words only',
   'editor.find.none': 'Not found',
-  'editor.find.replaced': 'Replaced: {count}',
+  'editor.find.replaced': '{count} replaced',
 } satisfies Record<keyof typeof source, string>

@@ -38,11 +38,11 @@ export const exportNovel = {
   'novel.export.titlePage': 'Title page',
   'novel.export.authorNotes': 'Author’s notes',
   'novel.export.author': 'Pen name',
-  'novel.export.chapterCount': 'Chapters: {count}',
+  'novel.export.chapterCount': '{count} {count|chapter|chapters}',
   'novel.export.preview': 'Preview',
   'novel.export.previewFailed': 'Unable to show a preview. You can still export.',
   'novel.export.submit': 'Export',
-  'novel.export.done': 'Chapters exported: {count}, to {path}',
+  'novel.export.done': '{count} {count|chapter|chapters} exported to {path}',
   'novel.export.empty': 'There is no prose to export yet.',
   'novel.export.error': 'Unable to export. Please try again.',
 } satisfies Record<keyof typeof source, string>

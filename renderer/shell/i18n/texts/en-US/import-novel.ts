@@ -6,7 +6,8 @@ export const importNovel = {
   'import.dialog.changeFile': 'Change',
   'import.dialog.encoding':
     'Read as {encoding}. If letters look wrong in the chapters, save the file as UTF-8 first.',
-  'import.dialog.lostCharacters': 'Characters that can’t be read: {count}. Each shows as “�” in the text.',
+  'import.dialog.lostCharacters':
+    '{count} {count|character|characters} can’t be read. Each shows as “�” in the text.',
   'import.dialog.titleLabel': 'Title',
   'import.dialog.titlePlaceholder': 'A working title will do',
   'import.dialog.languageHint': 'Decides how chapters are found.',
@@ -15,7 +16,7 @@ export const importNovel = {
   'import.dialog.patternLabel': 'Your own heading pattern',
   'import.dialog.patternPlaceholder': '^Day \\d+',
   'import.dialog.patternHint': 'Only if yours aren’t like “Chapter 12”.',
-  'import.dialog.detected': 'Chapters found: {count}',
+  'import.dialog.detected': '{count} {count|chapter|chapters} found',
   'import.dialog.chapterTitle': 'Title of chapter {index}',
   'import.dialog.longChapter': 'Very long: typing will be slow',
   'import.dialog.mergePrevious': 'Join to previous',

@@ -8,7 +8,7 @@ export const notifications = {
   'notifications.unread': 'Unread',
   'notifications.batchStarted': 'Started {time}',
   'notifications.updated': 'Something changed',
-  'notifications.findings': 'Consistency issues: {count}',
+  'notifications.findings': '{count} {count|consistency issue|consistency issues}',
   'notifications.clean': 'No consistency issues',
   'notifications.skipped': 'Not reviewed this time',
   'notifications.reviewFailed': 'The review did not finish',

@@ -14,7 +14,7 @@ export const revisions = {
   'editor.sidePanel.beforeRestore': 'Before a restore',
   'editor.revision.compareTitle': 'Compared with the current prose',
   'editor.revision.compareHint': 'Tinted: the old text. Underlined: written since',
-  'editor.revision.differences': 'Paragraphs changed: {count}',
+  'editor.revision.differences': '{count} {count|paragraph|paragraphs} changed',
   'editor.revision.same': 'Same as the current prose',
   'editor.revision.previousChange': 'Previous change',
   'editor.revision.nextChange': 'Next change',
@@ -27,5 +27,5 @@ export const revisions = {
   'editor.proseDiff.prose': 'Prose with its changes marked',
   'editor.proseDiff.nearby': 'Changes only',
   'editor.proseDiff.full': 'Whole text',
-  'editor.proseDiff.hidden': 'Unchanged paragraphs: {count}',
+  'editor.proseDiff.hidden': '{count} {count|unchanged paragraph|unchanged paragraphs}',
 } satisfies Record<keyof typeof source, string>

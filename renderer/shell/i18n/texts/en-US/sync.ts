@@ -30,7 +30,7 @@ export const sync = {
   'dashboard.cloudSyncNudge.title': 'Keep writing on another computer',
   'dashboard.cloudSyncNudge.body':
     'Turn on cloud sync, and the novels on this shelf are kept in your account. Sign in elsewhere and go on where you left off.',
-  'dashboard.cloudSyncNudge.cloudTitle': 'Novels of yours in the cloud: {count}',
+  'dashboard.cloudSyncNudge.cloudTitle': 'You have {count} {count|novel|novels} in the cloud',
   'dashboard.cloudSyncNudge.cloudBody': 'Turn on cloud sync to get them here and keep writing.',
   'dashboard.cloudSyncNudge.enable': 'Turn on cloud sync',
   'dashboard.cloudSyncNudge.enabling': 'Turning on…',
@@ -50,7 +50,7 @@ export const sync = {
   'sync.restore.action': 'Bring back',
   'sync.restore.done':
     'Every novel in your account is on this computer. Chapters checked: {chapters}. New or changed entries: {rows}.',
-  'sync.restore.partly': 'Chapters whose text is still missing: {count}. Please try again.',
+  'sync.restore.partly': 'The text of {count} {count|chapter|chapters} is still missing. Please try again.',
   'sync.restore.failed': 'Unable to bring your novels back from the cloud. Please try again.',
   'sync.cleanup.title': 'Still to be deleted in the cloud',
   'sync.cleanup.queued': 'Waiting',

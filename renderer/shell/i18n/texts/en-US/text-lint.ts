@@ -32,7 +32,7 @@ export const textLint = {
   'textLint.card.advisory': 'A reminder only: you decide.',
   'textLint.card.mute': 'Stop marking',
   'textLint.card.term': '“{word}”',
-  'textLint.card.allOfKind': 'All: {kind}',
+  'textLint.card.allOfKind': 'All of “{kind}”',
   'textLint.card.thisNovel': 'This novel',
   'textLint.card.allNovels': 'All novels',
   'textLint.card.muteLabel': 'Stop marking {what}: {where}',
@@ -82,9 +82,9 @@ export const textLint = {
   'textLint.project.levelHint.general':
     'Such a word is often harmless. Platforms look at what stands around it.',
   'textLint.project.noTerms': 'No words',
-  'textLint.project.termCount': 'Words: {count}',
+  'textLint.project.termCount': '{count} {count|word|words}',
   'textLint.project.filter': 'Search these words',
-  'textLint.project.filterMatchCount': 'Found: {count}',
+  'textLint.project.filterMatchCount': '{count} found',
   'textLint.project.filterNoMatch': 'Nothing found.',
   'textLint.platformWords.seedOnly': 'The shipped lists are short: platforms object to more than they hold.',
 }

@@ -11,7 +11,7 @@ export const trash = {
   'trash.deleted': 'Deleted',
   'trash.from': 'From',
   'trash.daysLeft': 'Days left',
-  'trash.chapterCount': 'Chapters: {count}',
+  'trash.chapterCount': '{count} {count|chapter|chapters}',
   'trash.goneNovel': 'Novel deleted forever',
   'trash.deletedAt': '{novel} · deleted {time}',
   'trash.restore': 'Restore',
