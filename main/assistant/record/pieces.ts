@@ -2,9 +2,11 @@ import { type Env, type LocalDatabase, statement, systemEnv } from '../../runtim
 import { type NewRunEvent, writeRunEvents } from './journal.ts'
 import { recordPorts } from './ports.ts'
 
-/** How much a page may lag behind the model: whichever is reached first. */
+/**
+ * How much a page may lag behind the model. Only time decides: each write holds the whole text, and a server that sends a
+ * megabyte at once would have it stored and told thousands of times.
+ */
 const FLUSH_INTERVAL_MS = 80
-const FLUSH_GROWTH = 200
 
 /** A piece of what a model says, as it comes in. */
 type StreamedPiece = { stepSequence: number } & (
@@ -139,11 +141,7 @@ export function createRunPieces(database: LocalDatabase, runId: string, env: Env
       stretch.text = piece.kind === 'text' ? piece.text : stretch.text + piece.delta
       if (piece.kind === 'text' && piece.phase === 'final') return end()
       const waited = env.monotonic() - stretch.storedAt
-      if (
-        waited >= FLUSH_INTERVAL_MS ||
-        stretch.text.length - stretch.stored >= Math.max(FLUSH_GROWTH, stretch.text.length / 16)
-      )
-        return store(stretch, 'provisional')
+      if (waited >= FLUSH_INTERVAL_MS) return store(stretch, 'provisional')
       timer ??= setTimeout(() => {
         store(stretch, 'provisional').catch((error: unknown) => {
           failure = { error }

@@ -70,6 +70,23 @@ test('streamed pieces are stored in the order in which they were said, each text
   expect(published.at(3)?.payload).toMatchObject({ phase: 'final', startedSequence: published[2]?.sequence })
 })
 
+test('a text that comes in at full speed is not stored again with every page of it', async () => {
+  const runId = await submit('s')
+  const pieces = createRunPieces(database, runId, { ...systemEnv, monotonic: () => 0 })
+  const page = 'Rain fell. '.repeat(200)
+  for (let pages = 1; pages <= 100; pages++)
+    await pieces.push({
+      kind: 'text',
+      stepSequence: 1,
+      segmentId: 'a',
+      text: page.repeat(pages),
+      phase: 'provisional',
+    })
+  await pieces.flush()
+  expect(published).toHaveLength(2)
+  expect(published.at(-1)?.payload.text).toBe(page.repeat(100))
+})
+
 test('what waits is stored after a moment, and a failed write loses nothing', async () => {
   const runId = await submit('s')
   const pieces = createRunPieces(database, runId)
