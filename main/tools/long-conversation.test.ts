@@ -100,6 +100,34 @@ test('however long a conversation becomes, its first words are known and its las
   expect(textOf(asked().at(-1)!.messages)).not.toContain('Question 45.')
 })
 
+test('where the model for small jobs fails, the one of the conversation sums it up', async () => {
+  const { say, asked, records } = await begin({
+    window: 27_000,
+    sumUp: () => (talk.server.requests.at(-1)!.body.model === 'm' ? SUMMARY : { status: 401 }),
+  })
+  const small = { name: 'Small', type: 'custom', apiKey: 'old', defaultModel: 'small' } as const
+  const { id: providerId } = await talk.ask('modelProviderCreate', { ...small, baseUrl: talk.server.url })
+  await talk.ask('modelProviderSetWorkloadOverride', { profile: 'easy', providerId })
+  while (records().length === 0) expect(await say()).toBe('completed')
+  expect(records().map(({ body }) => body.model)).toEqual(['small', 'm'])
+  expect(textOf(asked().at(-1)!.messages)).toContain('[Summary of the earlier conversation]')
+})
+
+const TOO_LONG = { error: { message: 'prompt is too long' } }
+test.each([
+  ['a model that can not even read the instructions', 4096, [], 'context_too_small', 0],
+  ['a server that refuses a first message', 128_000, [{ status: 413, body: '' }], 'context_too_small', 1],
+  ['one that says so in words', 128_000, [{ status: 400, body: TOO_LONG }], 'context_too_small', 1],
+] as const)(
+  '%s is no reason to begin another conversation, nor to ask again',
+  async (_, window, answers, code, asked) => {
+    const talked = await begin({ window })
+    expect(await talked.say('', ...answers)).toBe('error')
+    const [run] = await talk.ask('aiAssistantRunSummariesList')
+    expect([run!.errorCode, talked.asked().length, await talked.window()]).toEqual([code, asked, undefined])
+  },
+)
+
 test('behind a summary the model still knows which files it was given', async () => {
   const { say, asked } = await begin({ window: 27_000 })
   const file = { sessionId: talk.sessionId, name: 'Tides.txt', bytes: new TextEncoder().encode('Ebb.') }

@@ -8,6 +8,8 @@ export const RUN_ERRORS = {
   provider_stream_incomplete: 'answerBrokeOff',
   provider_quota_exhausted: 'quotaExhausted',
   context_budget_exceeded: 'contextTooLong',
+  /** However short the conversation is: the assistant's instructions and tools take all that the model can read. */
+  context_too_small: 'contextTooSmall',
   model_unavailable: 'modelUnavailable',
   scheduler_exhausted: 'schedulerExhausted',
   service_busy: 'serverBusy',

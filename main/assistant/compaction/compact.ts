@@ -2,7 +2,6 @@ import {
   getModelProviderCredential,
   ModelRunError,
   requireUsableCredential,
-  resolveAsideCredential,
   resolveAsideModel,
 } from '../../models/index.ts'
 import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
@@ -46,24 +45,25 @@ export async function compactHistory(
   signal: AbortSignal,
 ): Promise<CompactionOutcome> {
   const { model } = input.target
-  const outcome = await compactWith(database, input, signal, (db) => resolveAsideCredential(db, model))
-  // The conversation's own model can do it, too, and must not fall silent for another one's wrong key.
-  const isOwn = database.read((db) => resolveAsideModel(db, model)?.providerId === model.providerId)
+  const aside = database.read((db) => resolveAsideModel(db, model)) ?? model
+  const outcome = await compactWith(aside, database, input, signal)
+  const isOwn = aside.providerId === model.providerId && aside.modelId === model.modelId
   if (outcome.reached !== 'failed' || !outcome.failure || isOwn || signal.aborted) return outcome
-  const own = await compactWith(database, input, signal, (db) => getModelProviderCredential(db, model))
+  // The conversation's own model can do it, too, and must not fall silent for another one's wrong key.
+  const own = await compactWith(model, database, input, signal)
   return own.reached === 'shorter' ? own : outcome
 }
 
 async function compactWith(
+  model: Pick<CompactionInput['target']['model'], 'providerId' | 'modelId'>,
   database: LocalDatabase,
   input: CompactionInput,
   signal: AbortSignal,
-  choose: (connection: Connection) => ReturnType<typeof resolveAsideCredential>,
 ): Promise<CompactionOutcome> {
   const { sessionId, target } = input
   let summariser
   try {
-    summariser = database.read((db) => requireUsableCredential(choose(db)))
+    summariser = database.read((db) => requireUsableCredential(getModelProviderCredential(db, model)))
   } catch (failure) {
     return { reached: 'failed', failure }
   }

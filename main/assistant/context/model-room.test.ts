@@ -24,7 +24,12 @@ test('a conversation takes no window back that its author has corrected meanwhil
   const credentialNow = () =>
     database.read((db) => getModelProviderCredential(db, { providerId, modelId: 'm' }))
   const room = new ModelRoom(database, credentialNow())
-  const sizes = { windowTokens: 8192 }
+  // Without a number it may have been something else that was refused.
+  const refusal = new ModelRunError('context_budget_exceeded', 'HTTP 413')
+  expect(await room.hearRefusal(9000, refusal)).toBe(true)
+  expect(credentialNow().provider.learnedSizes).toEqual({})
+
+  const sizes = { windowTokens: 7000 }
   await room.hearRefusal(9000, new ModelRunError('context_budget_exceeded', 'Too long', { sizes }))
   expect(credentialNow().provider.learnedSizes).toEqual({ m: sizes })
 

@@ -38,6 +38,8 @@ export class ModelRoom {
   readonly #database: LocalDatabase
   readonly #credential: ModelProviderCredential
   #learned: LearnedModelSize
+  /** After refusals that name no number. It holds for this turn alone: something else may have been refused. */
+  #guessedTokens = Number.POSITIVE_INFINITY
   readonly #model: string
 
   constructor(database: LocalDatabase, credential: ModelProviderCredential) {
@@ -50,7 +52,8 @@ export class ModelRoom {
   /** Null while nobody knows; then requests go out as they are, until one is refused. */
   get windowTokens(): number | null {
     const { provider, modelId } = this.#credential
-    return contextWindowOf({ ...provider, learnedSizes: { [modelId]: this.#learned } }, modelId)
+    const known = contextWindowOf({ ...provider, learnedSizes: { [modelId]: this.#learned } }, modelId)
+    return Number.isFinite(this.#guessedTokens) ? this.#guessedTokens : known
   }
 
   get reserveTokens(): number {
@@ -91,13 +94,13 @@ export class ModelRoom {
   /** True when the same conversation makes a smaller request now. */
   async hearRefusal(estimate: number, { sizes = {} }: ModelRunError): Promise<boolean> {
     const { windowTokens, requestTokens } = sizes
-    const known = this.windowTokens ?? Number.POSITIVE_INFINITY
-    const asked = requestTokens ?? this.tokensOf(estimate)
-    // A guess, for this turn alone: it may have been something else that was refused.
     if (!windowTokens) {
-      this.#learned = { ...this.#learned, windowTokens: Math.floor(Math.min(asked, known) * 0.8) }
+      const asked = requestTokens ?? this.tokensOf(estimate)
+      this.#guessedTokens = Math.floor(Math.min(asked, this.windowTokens ?? asked) * 0.8)
       return true
     }
+    this.#guessedTokens = Number.POSITIVE_INFINITY
+    const known = this.windowTokens ?? Number.POSITIVE_INFINITY
     const tokensPerEstimate = requestTokens ? requestTokens / estimate : undefined
     if (windowTokens < known)
       return this.#learn({ windowTokens, ...(tokensPerEstimate && { tokensPerEstimate }) })

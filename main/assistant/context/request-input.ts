@@ -93,7 +93,12 @@ export async function createRequestInput(
     canReadResults: scope.tools.some(({ name }) => name === 'read_tool_result'),
   }
   const readTranscript = await openTranscript(database, run.sessionId)
-  let prepared = { messages: [] as ModelMessage[], tools: [] as readonly string[], estimate: 0 }
+  let prepared = {
+    messages: [] as ModelMessage[],
+    tools: [] as readonly string[],
+    estimate: 0,
+    canBeShorter: true,
+  }
   let refusals = 0
   let heard: string | null = null
 
@@ -120,12 +125,15 @@ export async function createRequestInput(
       { messageId: run.userMessageId, notice: state },
     )
     const messages = [...before, ...said, ...after]
+    const besideTokens = fixedTokens + estimateProviderInputTokens([...before, state, ...after])
     return {
       items,
       messages,
       tools: tools.map(({ name }) => name),
-      besideTokens: fixedTokens + estimateProviderInputTokens([...before, state, ...after]),
+      besideTokens,
       estimate: fixedTokens + estimateProviderInputTokens(messages),
+      // With one message alone, or no room even for what stands beside them all, no summary helps.
+      canBeShorter: items.length > 1 && room.tokensOf(besideTokens) < (room.windowTokens ?? Infinity),
     }
   }
 
@@ -162,9 +170,11 @@ export async function createRequestInput(
       prepared = request
       // What was learned may be out of date: then the server says so.
       if (left && !room.isLearned && room.tokensOf(request.estimate) > left.windowTokens)
-        throw new ModelRunError('context_budget_exceeded', 'The conversation is too long for the model.', {
-          reachedServer: false,
-        })
+        throw new ModelRunError(
+          request.canBeShorter ? 'context_budget_exceeded' : 'context_too_small',
+          'The request is longer than the model can read.',
+          { reachedServer: false },
+        )
     },
     messages: () => prepared.messages,
     tools: () => prepared.tools,
@@ -175,6 +185,8 @@ export async function createRequestInput(
     async makeRoom(error) {
       const isTooLong = error instanceof ModelRunError && error.code === 'context_budget_exceeded'
       if (!isTooLong || !error.reachedServer || ++refusals > MAX_REFUSALS) return false
+      if (!prepared.canBeShorter)
+        throw new ModelRunError('context_too_small', error.message, { isQuote: error.isQuote })
       return room.hearRefusal(prepared.estimate, error)
     },
   }

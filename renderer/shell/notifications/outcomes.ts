@@ -32,6 +32,7 @@ export const reasonKeys: Partial<Record<string, MessageKey>> = {
   provider_stream_incomplete: 'notifications.reason.brokeOff',
   provider_quota_exhausted: 'notifications.reason.quota',
   context_budget_exceeded: 'notifications.reason.context',
+  context_too_small: 'notifications.reason.context',
   model_unavailable: 'notifications.reason.model',
   scheduler_exhausted: 'notifications.reason.busy',
   service_busy: 'notifications.reason.busy',

@@ -13,6 +13,7 @@ import { useResend } from './use-resend.ts'
 /** What the author mends in the settings before another attempt can work. */
 const MENDED_IN_SETTINGS: ReadonlySet<RunErrorCode | undefined> = new Set([
   'authentication_required',
+  'context_too_small',
   'model_unavailable',
   'network_unavailable',
   'permission_denied',

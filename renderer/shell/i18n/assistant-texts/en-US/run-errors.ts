@@ -14,6 +14,8 @@ export const runErrors = {
     'Your credit with the model provider is used up. Top it up, or pick another model in Settings.',
   'ai.assistant.runError.contextTooLong':
     'This conversation is too long for the chosen model. Start a new one, or pick a model with more context.',
+  'ai.assistant.runError.contextTooSmall':
+    'The chosen model can’t read enough at once for the assistant. Pick a model with more context.',
   'ai.assistant.runError.modelUnavailable':
     'The chosen model isn’t available. Check its name and address in Settings.',
   'ai.assistant.runError.schedulerExhausted':

@@ -15,6 +15,8 @@ export const runErrors = {
     'モデルプロバイダーの利用枠を使い切りました。チャージするか、設定で別のモデルを選んでください。',
   'ai.assistant.runError.contextTooLong':
     'この会話は選んだモデルには長すぎます。新しい会話を始めるか、コンテキストの長いモデルを選んでください。',
+  'ai.assistant.runError.contextTooSmall':
+    '選んだモデルのコンテキストは、アシスタントには短すぎます。コンテキストの長いモデルを選んでください。',
   'ai.assistant.runError.modelUnavailable':
     '選んだモデルを利用できません。設定でモデル名とアドレスを確認してください。',
   'ai.assistant.runError.schedulerExhausted':

@@ -14,6 +14,8 @@ export const runErrors = {
     '모델 제공업체의 사용 한도를 다 썼습니다. 충전하거나 설정에서 다른 모델을 고르세요.',
   'ai.assistant.runError.contextTooLong':
     '이 대화는 선택한 모델에 너무 깁니다. 새 대화를 시작하거나 컨텍스트가 더 긴 모델을 고르세요.',
+  'ai.assistant.runError.contextTooSmall':
+    '선택한 모델의 컨텍스트가 도우미에게 너무 짧습니다. 컨텍스트가 더 긴 모델을 고르세요.',
   'ai.assistant.runError.modelUnavailable':
     '선택한 모델을 사용할 수 없습니다. 설정에서 모델 이름과 주소를 확인하세요.',
   'ai.assistant.runError.schedulerExhausted': '지금은 서비스에 여유가 없습니다. 잠시 후 다시 시도하세요.',

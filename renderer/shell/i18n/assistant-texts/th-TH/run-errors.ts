@@ -9,6 +9,7 @@ export const runErrors = {
   'ai.assistant.runError.quotaExhausted': 'โควตากับผู้ให้บริการโมเดลหมดแล้ว โปรดเติมเงินหรือเลือกโมเดลอื่นในการตั้งค่า',
   'ai.assistant.runError.contextTooLong':
     'การสนทนานี้ยาวเกินไปสำหรับโมเดลที่เลือก โปรดเริ่มการสนทนาใหม่หรือเลือกโมเดลที่มีบริบทยาวกว่า',
+  'ai.assistant.runError.contextTooSmall': 'บริบทของโมเดลที่เลือกสั้นเกินไปสำหรับผู้ช่วย โปรดเลือกโมเดลที่มีบริบทยาวกว่า',
   'ai.assistant.runError.modelUnavailable': 'ใช้โมเดลที่เลือกไม่ได้ โปรดตรวจสอบชื่อโมเดลและที่อยู่ในการตั้งค่า',
   'ai.assistant.runError.schedulerExhausted': 'ขณะนี้บริการเต็ม โปรดลองอีกครั้งในภายหลัง',
   'ai.assistant.runError.serverBusy': 'บริการไม่ว่าง โปรดลองอีกครั้งในภายหลัง',

@@ -13,6 +13,8 @@ export const runErrors = {
     'Đã dùng hết hạn mức ở nhà cung cấp mô hình. Vui lòng nạp thêm hoặc chọn mô hình khác trong Cài đặt.',
   'ai.assistant.runError.contextTooLong':
     'Cuộc trò chuyện này quá dài với mô hình đã chọn. Vui lòng tạo cuộc trò chuyện mới hoặc chọn mô hình có ngữ cảnh dài hơn.',
+  'ai.assistant.runError.contextTooSmall':
+    'Ngữ cảnh của mô hình đã chọn quá ngắn đối với trợ lý. Vui lòng chọn mô hình có ngữ cảnh dài hơn.',
   'ai.assistant.runError.modelUnavailable':
     'Không dùng được mô hình đã chọn. Vui lòng kiểm tra tên mô hình và địa chỉ trong Cài đặt.',
   'ai.assistant.runError.schedulerExhausted': 'Dịch vụ hiện không còn chỗ. Vui lòng thử lại sau.',

@@ -8,6 +8,7 @@ export const runErrors = {
   'ai.assistant.runError.quotaExhausted': '模型供应商的额度用完了。请充值，或在设置里换一个模型。',
   'ai.assistant.runError.contextTooLong':
     '这个会话对所选模型来说太长了。请开始新会话，或换一个上下文更长的模型。',
+  'ai.assistant.runError.contextTooSmall': '所选模型的上下文太短，助手用不了。请换一个上下文更长的模型。',
   'ai.assistant.runError.modelUnavailable': '所选的模型无法使用。请在设置里检查模型名称和地址。',
   'ai.assistant.runError.schedulerExhausted': '服务暂时没有余力，请稍后重试。',
   'ai.assistant.runError.serverBusy': '服务太忙，请稍后重试。',
