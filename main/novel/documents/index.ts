@@ -1,4 +1,5 @@
 // Chapter bodies: one document per chapter, one way to write it, and nothing acknowledged is ever lost.
+export { alignLines } from './body/align-lines.ts'
 export { base64ToBytes, bytesToBase64, bytesToU8, sha256 } from './body/bytes.ts'
 export { withoutLayout } from './body/layout.ts'
 export {

@@ -129,6 +129,12 @@ test('a text is replaced only when all of it was shown, and what it was stays wi
   expect((await talk.call([replace('No map.')]))[0]).toMatchObject({ saved: true })
 })
 
+test('an author is not asked about a change that changes nothing', async () => {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  const [, same, all] = await talk.call([read()], [edit('No dreams.', 'No dreams.')], [replace(RULES)])
+  expect([same, all]).toMatchObject([{ code: 'NOTHING_CHANGED' }, { code: 'NOTHING_CHANGED' }])
+})
+
 test('what was read for a message that is taken back has to be read again', async () => {
   await talk.call([read()])
   const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })

@@ -106,6 +106,12 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
       const message = 'The document changed and the edit could not be rebased.'
       return refuseAsChanged(scope, call, document, now, { message, issues })
     }
+    if (after.text === now.text)
+      throw new DocumentError(
+        'NOTHING_CHANGED',
+        // Of a whole text the gaps between its paragraphs aren't taken at their word.
+        `This changes nothing.${'content' in input && input.content !== now.text ? ' Blank lines and signs alone are changed with edit_document.' : ''}`,
+      )
     scope.database.read((connection) => family.check?.(connection, scope, path, after.text))
     const passages = passagesOf(now.text, after)
     const preview = previewChange(now.text, after.text)

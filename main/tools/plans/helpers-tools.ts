@@ -72,7 +72,7 @@ const writePlannedChapter = (scope: ToolScope) => {
     })
   return defineTool({
     description:
-      'Write the prose of your planned chapter. mode "replace" writes the whole text, "append" goes on behind its end, "edit" changes passages that occur once. Read what is there first, with read_chapter_content. Plain prose, a line for each paragraph, no title.',
+      'Write the prose of your planned chapter. mode "replace" writes the whole text, "append" goes on behind its end, "edit" changes passages that occur once. Read what is there first, with read_chapter_content. Plain prose, a line for each paragraph, a blank line only between scenes, no title.',
     input: writeInput,
     handles: { chapterId: 'chapter' },
     run: (given, context) => writeDocument(scope, named(given), context),

@@ -222,6 +222,19 @@ test('a chapter goes, but not from the plan, which then has to be made without i
   expect(saved).toMatchObject({ saved: true, chapterCount: 1 })
 })
 
+test('a chapter that is emptied is to be written again, until that is taken back', async () => {
+  const flood = { kind: 'chapter', name: 'Flood' }
+  const write = (content: string) => ({ name: 'replace_document', args: { ...flood, content } })
+  await talk.call([look(1)], [manage('replace', planFor([1, 'Mei leaves']))], [write('Mei left.')])
+  await talk.call([write('')])
+  const statuses = async () => (await activePlan())?.chapters.map(({ status }) => status)
+  expect(await statuses()).toEqual(['pending'])
+  const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'tool_call_result')!
+  const { toolInstanceId } = payload.result as { toolInstanceId: string }
+  await talk.ask('aiAssistantUndoToolWrite', { ...talk.run, toolInstanceId })
+  expect(await statuses()).toEqual(['written'])
+})
+
 test('a chapter that is written stays so while the plan keeps its chapters, and a plan can be made anew', async () => {
   const flood = { kind: 'chapter', name: 'Flood' }
   const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])

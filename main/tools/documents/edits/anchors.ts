@@ -16,11 +16,15 @@ export interface AnchorMatch {
 
 /** A text in which passages are looked for, projected once for each level that one of them needs. */
 export class AnchorText {
+  /** Some keyboards write a letter and its accent one after the other. Here they are one, as models write them. */
   readonly text: string
+  /** Answers where a place is in the text as it was given. */
+  readonly placeOf: (place: number) => number
   readonly #projections = new Map<Level, Projection>()
 
-  constructor(text: string) {
-    this.text = text
+  constructor(given: string) {
+    this.text = given.normalize('NFC')
+    this.placeOf = placesInGiven(given)
   }
 
   at(level: Level): Projection {
@@ -38,40 +42,29 @@ export function findPassage(
   source: AnchorText,
   passage: string,
 ): (AnchorMatch & { isUnique: boolean }) | undefined {
-  const { text } = source
-  const exact = passage ? text.indexOf(passage) : -1
+  const { text, placeOf } = source
+  const wanted = passage.normalize('NFC')
+  const exact = wanted ? text.indexOf(wanted) : -1
   if (exact >= 0) {
-    const isUnique = !text.includes(passage, exact + 1)
-    return { start: exact, end: exact + passage.length, matchedBy: 'exact', isUnique }
+    const isUnique = !text.includes(wanted, exact + 1)
+    return { start: placeOf(exact), end: placeOf(exact + wanted.length), matchedBy: 'exact', isUnique }
   }
-  const composed = passage && findComposed(text, passage)
-  if (composed) return composed
-  const anchor = normalizeEscapedProse(passage)
+  const anchor = normalizeEscapedProse(wanted)
   const trimmed = anchor.trim()
   const readings = [
-    ...LEVELS.map((level) => ({ matchedBy: level, level, wanted: anchor })),
-    { matchedBy: 'trimmed', level: 'punctuation', wanted: trimmed === anchor ? '' : trimmed },
+    ...LEVELS.map((level) => ({ matchedBy: level, level, words: anchor })),
+    { matchedBy: 'trimmed', level: 'punctuation', words: trimmed === anchor ? '' : trimmed },
   ] as const
-  for (const { matchedBy, level, wanted } of trimmed ? readings : []) {
-    const needle = wanted && new Projection(wanted, level).text
+  for (const { matchedBy, level, words } of trimmed ? readings : []) {
+    const needle = words && new Projection(words, level).text
     const projection = source.at(level)
     const at = needle ? projection.text.indexOf(needle) : -1
     if (at < 0) continue
     const isUnique = !projection.text.includes(needle, at + 1)
     const [start, end] = [projection.starts[at]!, projection.ends[at + needle.length - 1]!]
-    return { start, end, matchedBy, isUnique }
+    return { start: placeOf(start), end: placeOf(end), matchedBy, isUnique }
   }
   return undefined
-}
-
-/** Some keyboards write a letter and its accent one after the other, and no model does. */
-function findComposed(text: string, passage: string): (AnchorMatch & { isUnique: boolean }) | undefined {
-  const [whole, wanted] = [text.normalize('NFC'), passage.normalize('NFC')]
-  const at = whole === text && wanted === passage ? -1 : whole.indexOf(wanted)
-  if (at < 0) return undefined
-  const placeOf = placesInGiven(text)
-  const isUnique = !whole.includes(wanted, at + 1)
-  return { start: placeOf(at), end: placeOf(at + wanted.length), matchedBy: 'exact', isUnique }
 }
 
 /** The one place where a passage stands. One that occurs twice is refused: nobody guesses which one was meant. */

@@ -15,7 +15,7 @@ test('passages are replaced where they stand, whatever the order of the edits', 
 })
 
 test.each([
-  ['line breaks and blanks before them', 'a b \r\nc d', 'b\nc', 'x\ny', 'a x\ny d', 'line-endings'],
+  ['line breaks and blanks before them', 'a b \r\nc d', 'b\nc', 'x\ny', 'a x \r\ny d', 'line-endings'],
   ['white space', 'one  two\n\n　　three', 'two three', 'x', 'one  x', 'whitespace'],
   ['signs', '她说：“走吧……”——没有回头。', '她说:"走吧..."--没有回头', '她走了', '她走了。', 'punctuation'],
   ['blank lines around it', 'One.', '\n\nOne.\n', '\nTwo.\n', 'Two.', 'trimmed'],
@@ -38,7 +38,15 @@ test.each([
     'One.\nTwo!\n\nThree!',
     'whitespace',
   ],
-  ['a new break behind it', 'One “two”. Three.', '"two".', '"two".\n', 'One "two".\n Three.', 'punctuation'],
+  [
+    'accents and signs',
+    'Bến “tàu”.'.normalize('NFD'),
+    'Bến "tàu"',
+    'Sóng "tàu"',
+    `Sóng “${'tàu'.normalize('NFD')}”.`,
+    'punctuation',
+  ],
+  ['a new break behind it', 'One “two”. Three.', '"two".', '"two".\n', 'One “two”.\n Three.', 'punctuation'],
 ])(
   'a passage is found although its copy differs in %s',
   (_what, text, oldText, newText, after, matchedBy) => {
@@ -46,10 +54,18 @@ test.each([
   },
 )
 
-test('a paragraph goes without leaving a gap', () => {
-  expect(apply('One.\nTwo.\nThree.\n\nFour.', edit('Two.', ''), edit('Three.', '')).text).toBe(
-    'One.\n\nFour.',
-  )
+const PLACES = 'One.\nTwo.\n\nThree.\nFour.\n\nFive.'
+test.each([
+  [['Two.'], 'One.\n\nThree.\nFour.\n\nFive.'],
+  [['Two.\n', 'Three.'], 'One.\n\nFour.\n\nFive.'],
+  [['Four.', 'Three.'], 'One.\nTwo.\n\nFive.'],
+  [['Three.\nFour.'], 'One.\nTwo.\n\nFive.'],
+  [['One.', 'Two.'], 'Three.\nFour.\n\nFive.'],
+  [['Five.', 'Four.'], 'One.\nTwo.\n\nThree.'],
+  [['\nFour.\n\n'], 'One.\nTwo.\n\nThree.\n\nFive.'],
+  [['\n\nThree.\nFour.'], 'One.\nTwo.\n\nFive.'],
+])('without %j no gap is left that was not there', (gone, after) => {
+  expect(apply(PLACES, ...gone.map((passage) => edit(passage, ''))).text).toBe(after)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { DocumentError } from '../../../assistant/calls/index.ts'
+import { alignLines } from '../../../novel/index.ts'
 import { type AnchorMatch, type AnchorStrategy, AnchorText, findDocumentAnchor } from './anchors.ts'
 import { normalizeEscapedProse } from './escapes.ts'
 
@@ -49,36 +50,55 @@ export function applyDocumentEdits(
   const replaced = matches
     .map((match, index) => {
       const { start, end, newText } = replacementOf(text, match, edits[index]!)
-      return withoutEmptyLine(text, { start, end, newText: mend(newText, { start, end }, text) })
+      return { start, end, newText: mend(newText, { start, end }, text) }
     })
     .toSorted((one, other) => one.start - other.start)
-  let result = ''
-  let end = 0
+  // What a deletion has parted.
+  const parts = ['']
+  let [end, kept] = [0, 0]
   for (const place of replaced) {
     if (place.start < end)
       throw new DocumentError(
         'OVERLAPPING_EDITS',
         'Edit anchors overlap in the original document. No edits were saved.',
       )
-    result += text.slice(end, place.start) + place.newText
+    const gone = place.newText.trim() === '' && wholeParagraphs(text, place)
+    parts[parts.length - 1] += text.slice(kept, (gone || place).start) + (gone ? '' : place.newText)
+    if (gone) parts.push('')
+    kept = (gone || place).end
     end = place.end
   }
-  result += text.slice(end)
-  const last = replaced.at(-1)!
-  // Behind the last line there is no break, but one before it.
-  if (last.end === text.length && !text.endsWith('\n') && isWholeLine(text, last))
-    result = result.replace(/\n$/, '')
+  parts[parts.length - 1] += text.slice(kept)
+  const result = joined(parts)
   assertFits(result, maxChars)
   return { text: result, matchedBy: matches.map(({ matchedBy }) => matchedBy), replaced }
 }
 
-/** A line that is deleted whole takes its break along: an empty one would end a scene there. */
-function withoutEmptyLine(text: string, place: Replacement): Replacement {
-  return isWholeLine(text, place) && text[place.end] === '\n' ? { ...place, end: place.end + 1 } : place
+/** Where they stand without the gaps around them. Undefined where something else stands in their lines. */
+function wholeParagraphs(text: string, { start, end }: Passage): Passage | undefined {
+  const passage = text.slice(start, end)
+  const words = { start: end - passage.trimStart().length, end: start + passage.trimEnd().length }
+  if (passage.trim() === '') return undefined
+  const lineStart = words.start && text.lastIndexOf('\n', words.start - 1) + 1
+  const [restOfLine = ''] = text.slice(words.end).split('\n', 1)
+  return (text.slice(lineStart, words.start) + restOfLine).trim() === '' ? words : undefined
 }
 
-const isWholeLine = (text: string, { start, newText }: Replacement) =>
-  newText === '' && (start === 0 || text[start - 1] === '\n')
+/**
+ * Between what whole paragraphs have parted stays one gap, the larger one: an empty paragraph would end a scene, and one that
+ * ended before them still does.
+ */
+function joined(parts: readonly string[]): string {
+  const whole = parts.reduce((before, after) => {
+    const [head, tail] = [before.trimEnd(), after.trimStart()]
+    const [above, below] = [before.slice(head.length), after.slice(0, after.length - tail.length)].map(
+      (gap) => gap.slice(0, gap.lastIndexOf('\n') + 1),
+    ) as [string, string]
+    return head + (head && (above.length > below.length ? above : below)) + after.slice(below.length)
+  })
+  const last = parts.at(-1)!
+  return parts.length > 1 && last.trim() === '' ? whole.trimEnd() + last : whole
+}
 
 export function assertFits({ length }: string, maxChars: number): void {
   if (length > maxChars)
@@ -89,42 +109,39 @@ export function assertFits({ length }: string, maxChars: number): void {
 }
 
 /**
- * Whoever copied a passage inexactly wrote its replacement the same way: with the same escapes, and with white space at
- * its ends that stands for the document's own, which stays. A break that only the replacement brings is meant.
+ * Whoever copied a passage inexactly wrote its replacement the same way: with the same escapes, and with signs and gaps that
+ * stand for the document's own, which stay. A break that only the replacement brings is meant.
  */
 function replacementOf(
   text: string,
-  { start, end, matchedBy }: AnchorMatch,
+  { start, end }: AnchorMatch,
   { oldText, newText }: DocumentEdit,
 ): Replacement {
-  if (matchedBy === 'exact') return { start, end, newText }
-  const sent = normalizeEscapedProse(oldText)
   const found = text.slice(start, end)
-  const place = { start, end, newText: withOwnGaps(normalizeEscapedProse(oldText, newText), sent, found) }
-  if (/^\s/.test(sent)) {
+  if (found === oldText) return { start, end, newText }
+  const place = { start, end }
+  let copied = normalizeEscapedProse(oldText)
+  let changed = normalizeEscapedProse(oldText, newText)
+  if (/^\s/.test(copied)) {
     place.start += found.length - found.trimStart().length
-    place.newText = place.newText.trimStart()
+    ;[copied, changed] = [copied.trimStart(), changed.trimStart()]
   }
-  if (/\s$/.test(sent)) {
+  if (/\s$/.test(copied)) {
     place.end -= found.length - found.trimEnd().length
-    place.newText = place.newText.trimEnd()
+    ;[copied, changed] = [copied.trimEnd(), changed.trimEnd()]
   }
-  return place
+  return { ...place, newText: changeOf(copied, changed, text.slice(place.start, place.end)) }
 }
 
-const GAP = /\s*\n\s*/g
+/** Words, gaps, and signs, some of which are written twice. */
+const PIECES = /[\p{L}\p{M}\p{N}\u00ad\u200b\u2060]+|\s+|\.{3}|…{1,2}|[—―─]{1,2}|[-‐‑‒–−]{1,2}|[^]/gu
 
-/** Where a change leaves a break between paragraphs as it was sent, the document's own stays: a blank line means something. */
-function withOwnGaps(next: string, sent: string, found: string): string {
-  const [own, before, after] = [found, sent, next].map((text) => text.trim().match(GAP) ?? [])
-  if (own!.length !== before!.length || own!.length !== after!.length) return next
-  const [lead, end] = [next.length - next.trimStart().length, next.trimEnd().length]
-  let at = 0
-  const inner = next.slice(lead, end).replace(GAP, (gap) => {
-    const [kept, was] = [own![at]!, before![at++]!]
-    return hasBlankLine(gap) === hasBlankLine(was) && hasBlankLine(gap) !== hasBlankLine(kept) ? kept : gap
-  })
-  return next.slice(0, lead) + inner + next.slice(end)
+const piecesOf = (text: string): string[] => text.match(PIECES) ?? []
+
+/** What its copy and the changed one have in common stays as it was. */
+function changeOf(copied: string, changed: string, found: string): string {
+  const [own, before, after] = [piecesOf(found), piecesOf(copied), piecesOf(changed)]
+  if (own.length !== before.length) return changed
+  for (const [at, place] of alignLines(before, after)) after[place] = own[at]!
+  return after.join('')
 }
-
-const hasBlankLine = (gap: string): boolean => gap.indexOf('\n') !== gap.lastIndexOf('\n')

@@ -212,6 +212,26 @@ test.each([
     whole: 'x\n\ny',
     text: '\n* * *\n',
   },
+  {
+    case: 'a blank line between two paragraphs, which is all that changes',
+    written: 'x\n\ny',
+    passage: 'x\ny',
+    whole: 'w\nx\ny',
+    text: 'x\n\ny',
+  },
+  {
+    case: 'a chapter that lost its scenes when it was polished',
+    written: 'Snow\nMei\nHobb',
+    whole: 'Rain\nMei\n\nHobb',
+    text: 'Snow\nMei\n\nHobb',
+  },
+  { case: 'signs of another kind', written: '"It\'s *me*."', whole: '“Who’s there?”', text: '“It’s me.”' },
+  {
+    case: 'signs that are all that changes',
+    written: '“Who’s there?”',
+    whole: '"Who\'s there?"',
+    text: '“Who’s there?”',
+  },
   { case: 'wide spaces before paragraphs', written: '　　甲\n　　乙', text: '甲\n乙' },
   { case: 'breaks that were escaped', written: '\\"A\\"\\nB', text: '"A"\nB' },
 ])('$case', ({ written, whole = '', passage = whole, text }) => {

@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type DocumentKind, PROSE_WRITERS } from '../../../../shared/assistant/index.ts'
 import { proseOf } from '../../../../shared/document/index.ts'
+import { keepSceneBreaks, withMarksOf } from '../../../../shared/text/index.ts'
 import {
   digestOf,
   DocumentError,
@@ -80,8 +81,12 @@ export const chapterProse: DocumentFamily = {
     // What models write often begins or ends with breaks, which would become empty paragraphs there.
     const text = replaced === whole ? plain.replace(/^(?:[^\S\n]*\n)+/, '') : plain
     const isLast = whole.slice(end).trim() === ''
-    const plainest = withoutLayout(isLast ? text.trimEnd() : text, replaced, whole)
-    return replaced === whole ? withSceneBreaks(plainest, whole) : plainest
+    const trimmed = isLast ? text.trimEnd() : text
+    // A passage whose words stay was changed for its signs and gaps.
+    const isMeant = lettersOf(trimmed) === lettersOf(replaced)
+    if (isMeant && replaced !== whole) return trimmed
+    const plainest = withoutLayout(isMeant ? trimmed : withMarksOf(trimmed, whole), replaced, whole)
+    return keepSceneBreaks(plainest, replaced, whole)
   },
   async write(scope, path, change) {
     const chapterId = chapterOf(scope, path)
@@ -98,7 +103,10 @@ export const chapterProse: DocumentFamily = {
         change.commit((connection) => {
           const { id: revisionId } = snapshotChapterRevision(connection, chapterId, source)
           commit(connection)
-          marked = markPlannedChapter(connection, scope.sessionId, chapterId, 'written')
+          const [status, before] = text.trim()
+            ? (['written', 'pending'] as const)
+            : (['pending', 'written'] as const)
+          marked = markPlannedChapter(connection, scope.sessionId, chapterId, status)
           isWritten = true
           const { plainText, wordCount } = written
           return {
@@ -108,6 +116,7 @@ export const chapterProse: DocumentFamily = {
               revisionId,
               contentHash: hashChapterContent(plainText),
               planBatchId: marked[0]?.plan.batchId,
+              planStatus: before,
             },
             length: { wordCount, targetWordCount: plannedWords(connection, chapterId) },
           }
@@ -140,18 +149,25 @@ export const chapterProse: DocumentFamily = {
     const { database, sessionId } = scope
     // Of what lies in the trash nothing changes.
     const chapterId = chapterOf(scope, path)
-    const { revisionId, contentHash, planBatchId } = details as {
+    const {
+      revisionId,
+      contentHash,
+      planBatchId,
+      planStatus = 'pending',
+    } = details as {
       revisionId: string
       contentHash: string
       planBatchId?: string
+      planStatus?: 'pending' | 'written'
     }
     let marked: ReturnType<typeof markPlannedChapter> = []
     await restoreChapterRevision(database, requireChapterDocumentService(), {
       revisionId,
       contentHash,
       alsoWrite(connection) {
-        // It was this text that the plan counted as written.
-        if (planBatchId) marked = markPlannedChapter(connection, sessionId, chapterId, 'pending', planBatchId)
+        // It was this text by which the plan counted the chapter as written, or no longer.
+        if (planBatchId)
+          marked = markPlannedChapter(connection, sessionId, chapterId, planStatus, planBatchId)
       },
     }).catch(refuseRevisionRestore)
     for (const { sessionId: id, plan } of marked) announcePlan(id, plan)
@@ -297,23 +313,4 @@ const plannedWords = (connection: Connection, chapterId: string): number =>
     .pluck()
     .get(chapterId) as number
 
-/**
- * A text that comes back without any blank line has lost those between its scenes: models set one between all paragraphs, or
- * none. They go where the paragraph above or below is still the same.
- */
-function withSceneBreaks(text: string, before: string): string {
-  if (/\n[^\S\n]*\n/.test(text)) return text
-  const old = before.split('\n')
-  const lines = text.split('\n')
-  let from = 0
-  for (let at = 1; at < old.length - 1; at++) {
-    if (old[at]!.trim() !== '' || old[at - 1]!.trim() === '') continue
-    const below = old.slice(at).find((line) => line.trim() !== '')
-    const above = lines.indexOf(old[at - 1]!, from)
-    const next = above >= 0 ? above + 1 : below === undefined ? -1 : lines.indexOf(below, from)
-    if (next <= 0 || next >= lines.length) continue
-    lines.splice(next, 0, '')
-    from = next + 1
-  }
-  return lines.join('\n')
-}
+const lettersOf = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, '')

@@ -1,0 +1,45 @@
+/**
+ * Language models write the signs of a keyboard, whatever the text has in which their words will stand: straight quotes among
+ * curly ones, half a comma between Chinese characters, asterisks for emphasis. Sets the signs as that text does; where it
+ * has two ways, nobody knows which one is meant.
+ */
+export function withMarksOf(written: string, around: string): string {
+  const plain = around.includes('*') ? written : written.replace(EMPHASIS, '$2')
+  return withQuotesOf(HALF_WIDTH.test(around) ? plain : withWideMarks(plain), (sign) => around.includes(sign))
+}
+
+const EMPHASIS = /(\*{1,3})(?=[^\s*])([^*\n]*[^\s*])\1/g
+
+const HALF_WIDTH = /\p{sc=Han}["”’」』]?[,?!:;]/u
+const WIDE: Record<string, string> = { ',': '，', '?': '？', '!': '！', ':': '：', ';': '；', '.': '。' }
+
+const withWideMarks = (text: string): string =>
+  text.replace(
+    /(?<=\p{sc=Han}["”’」』]?)(?:[,?!:;]|\.(?!\.)) ?(?=["“”‘’「」『』\p{sc=Han}]|$)/gmu,
+    ([mark]) => WIDE[mark!]!,
+  )
+
+function withQuotesOf(text: string, has: (sign: string) => boolean): string {
+  let quoted = text
+  if (has('"')) quoted = has('“') ? text : text.replace(/[“”]/g, '"')
+  else if (has('「') && !has('“'))
+    quoted = paired(text, '"', '“', '”').replaceAll('“', '「').replaceAll('”', '」')
+  else if (has('“') && !has('„')) quoted = paired(text, '"', '“', '”')
+  if (has("'")) return has('’') ? quoted : quoted.replace(/[‘’]/g, "'")
+  return has('’') ? paired(quoted, "'", has('‘') ? '‘' : '’', '’') : quoted
+}
+
+/** Straight quotes say nothing about whether they open or close: the blanks beside them do, and in Chinese their order. */
+function paired(text: string, sign: string, opening: string, closing: string): string {
+  const lines = text.split('\n').map((line) => {
+    let isOpen = false
+    return line.replaceAll(sign, (_, at: number) => {
+      const [before, after] = [line.slice(0, at), line.slice(at + 1)]
+      if (/^(?:\s|$)/.test(after)) isOpen = false
+      else if (/(?:^|[\s([{“‘"'])$/.test(before)) isOpen = true
+      else isOpen = sign === '"' && /^[\p{L}\p{N}]/u.test(after) && !isOpen
+      return isOpen ? opening : closing
+    })
+  })
+  return lines.join('\n')
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { keepSceneBreaks } from './scene-breaks.ts'
+
+const OLD = 'Mei waited at the pier.\nNobody came.\n\nThe next day she left.\nHobb saw her go.'
+const NEW = 'Mei waited on the pier.\nNobody came.\n\nThe next day she was gone.\nHobb saw her go.'
+
+test.each([
+  { case: 'without any blank line', written: NEW.replace('\n\n', '\n'), text: NEW },
+  { case: 'with a blank line everywhere', written: NEW.replace(/\n+/g, '\n\n'), text: NEW },
+  {
+    case: 'with one paragraph more',
+    written: `It rained.\n\n${NEW.replace(/\n+/g, '\n\n')}`,
+    text: `It rained.\n${NEW}`,
+  },
+  {
+    case: 'with other scenes',
+    written: 'Snow.\n\nMei left.\nHobb slept.',
+    text: 'Snow.\n\nMei left.\nHobb slept.',
+  },
+  { case: 'about something else', written: 'Snow fell.\n\nOwls called.', text: 'Snow fell.\nOwls called.' },
+  {
+    case: 'in a book with a blank line between all paragraphs',
+    written: 'One.\nTwo.',
+    old: 'Three.',
+    whole: 'Three.\n\nFour.\n\nFive.',
+    text: 'One.\n\nTwo.',
+  },
+])('a new text $case ends its scenes where the old one did', ({ written, old = OLD, whole, text }) => {
+  expect(keepSceneBreaks(written, old, whole)).toBe(text)
+})
