@@ -63,8 +63,8 @@ export const BOOK_WORDS: Readonly<Record<ProjectLanguage, BookWords>> = {
     contents: 'Mục lục',
     chapter: (number) => `Chương ${number}`,
     aboutNotes:
-      'Tệp này có cả lời tác giả để lưu giữ. Khi đăng truyện, vui lòng nhập vào ô riêng của nền tảng, không dán vào chính văn.',
-    authorNote: 'Lời tác giả (để lưu giữ, không dán vào chính văn)',
+      'Tệp này có cả lời tác giả để lưu giữ. Khi đăng truyện, vui lòng nhập vào ô riêng của nền tảng, không dán vào nội dung chương.',
+    authorNote: 'Lời tác giả (để lưu giữ, không dán vào nội dung chương)',
   },
   'th-TH': {
     untitled: 'นิยายไม่มีชื่อ',

@@ -114,7 +114,7 @@ export const zhCN: Articles = [
         steps: [
           '把指针停在有线的文字上，就能看到原因，也可以让它不再提示：只在这部作品，或在所有作品。',
           '点一个名字，可以看到是谁、是什么。不想要这些线，就打开正文上方的{editor.header.chapterMenu}，关掉{editor.viewOptions.assetHighlight}。',
-          '打开{settings.title}，选{novel.destination.writing}：这里有{textLint.category.avoid}、{textLint.category.banned}、提示多少，也可以恢复关掉的提示。',
+          '打开{settings.title}，选{novel.destination.writing}：这里有{textLint.category.avoid}、{textLint.category.banned}、提示力度，也可以恢复关掉的提示。',
           '一部作品检查哪些{textLint.platformWords}，在那部作品的{novel.destination.settings}里，{novel.settings.nav.checks}这一栏。',
         ],
         tips: '套话和平台敏感词只针对中文正文，自己的词表对所有语言都有效。也可以请 AI 助手按同样的标准检查一章。',

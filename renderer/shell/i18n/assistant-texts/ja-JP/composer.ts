@@ -34,7 +34,7 @@ export const composer = {
   'ai.assistant.reference.notSet': '説明はまだありません。',
   'ai.assistant.reference.chapters': '全{count}章',
   'ai.assistant.reference.planned': '目標：{length}',
-  'ai.assistant.reference.outline': 'アウトライン',
+  'ai.assistant.reference.outline': 'プロット',
   'ai.assistant.reference.selection': '選択箇所',
   'ai.assistant.attachments.add': 'ファイルや画像を追加',
   'ai.assistant.attachments.listFailed': 'この会話のファイルを読み込めませんでした。',

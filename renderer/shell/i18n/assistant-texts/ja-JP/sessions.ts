@@ -47,8 +47,7 @@ export const sessions = {
   'ai.assistant.globalDescription': 'どの作品のことでも、新しいアイデアのことでも話せます。',
   'ai.assistant.suggestionsLabel': '始め方の例',
   'ai.assistant.suggestion.writePlanned': '計画済みの{chapter}を書く',
-  'ai.assistant.suggestion.writePlanned.text':
-    '章のアウトラインに沿って「{chapter}」の本文を書いてください。',
+  'ai.assistant.suggestion.writePlanned.text': '章のプロットに沿って「{chapter}」の本文を書いてください。',
   'ai.assistant.suggestion.continueChapter': '{chapter}の続きを書く',
   'ai.assistant.suggestion.continueChapter.text': '「{chapter}」の今の終わりから続きを書いてください。',
   'ai.assistant.suggestion.checkLatest': '{chapter}をこれまでの物語と照らし合わせる',

@@ -29,7 +29,7 @@ export const templatePages = {
   'templates.fault.malformed': 'かっこが対応していないか、中の書き方が正しくありません。',
   'templates.fault.undeclared':
     'テンプレートに「{name}」がありません。「変数と選択」に加えるか、ここから外してください。',
-  'templates.fault.noProducts': '巻、人物、プロットラインなど、作品に入るものを一つ加えてください。',
+  'templates.fault.noProducts': '巻、人物、ストーリーラインなど、作品に入るものを一つ加えてください。',
   'templates.fault.chooseAgain': 'ここで選んだものがありません。選び直してください。',
   'templates.fault.circle': '互いに相手を待っていて、順番が決まりません。',
   'templates.fault.core': '中心となる手法は外せません。',

@@ -59,7 +59,7 @@ export const tours = {
   'tour.aiQuality.noProjectNote': '作品を開くと、ここから書く場所へ行けます。',
   'tour.aiQuality.scopeToggle': 'アシスタントは何を読みますか？',
   'tour.aiQuality.scopeDetail':
-    'その仕事に関わるものだけです。アウトライン、登場する人物、これまでに語られたこと。読んだ内容は選んだモデルに渡ります。',
+    'その仕事に関わるものだけです。プロット、登場する人物、これまでに語られたこと。読んだ内容は選んだモデルに渡ります。',
   'tour.aiQuality.group.manner': '書き方',
   'tour.aiQuality.group.story': '書くこと',
   'tour.aiQuality.reopenHint': '設定からまた開けます。',

@@ -4,7 +4,7 @@ export const hostedBatches = {
   'hostedBatch.card.completedSummary': '{total}화 중 {done}화를 썼습니다.',
   'hostedBatch.card.cancelledSummary': '{total}화 중 {done}화를 쓰고 멈췄습니다.',
   'hostedBatch.card.stoppedAt': '다음 차례는 ‘{title}’였습니다.',
-  'hostedBatch.card.retired': '자동 연속 집필은 이제 없습니다. 이어서 쓰려면 어시스턴트에게 말하세요.',
+  'hostedBatch.card.retired': '자동 연속 집필은 이제 없습니다. 이어서 쓰려면 도우미에게 말하세요.',
   'hostedBatch.card.missing': '이 자동 연속 집필의 기록은 더 이상 없습니다.',
   'hostedBatch.launch.failedSummary': '시작되지 않았습니다.',
   'hostedBatch.report.factsSynced': '이야기 기록 있음: {synced}화',

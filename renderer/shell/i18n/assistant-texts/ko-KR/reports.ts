@@ -43,7 +43,7 @@ export const reports = {
   'reportReader.notesEmpty': '보고서의 한 대목을 선택하면 메모를 쓸 수 있습니다.',
   'reportReader.selectionActions': '선택한 대목',
   'reportReader.addNote': '메모 쓰기',
-  'reportReader.chatSelection': '어시스턴트에게 묻기',
+  'reportReader.chatSelection': '도우미에게 묻기',
   'reportReader.noteText': '메모 내용',
   'reportReader.notePlaceholder': '무엇이 떠오르나요?',
   'reportReader.noteSaveFailed': '메모를 저장하지 못했습니다. 잠시 후 다시 시도하세요.',

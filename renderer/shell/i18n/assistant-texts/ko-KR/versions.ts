@@ -10,7 +10,7 @@ export const versions = {
   'ai.assistant.fork.noWrite': '모델이 본문을 쓰지 않았습니다.',
   'ai.assistant.fork.landed': '이 안을 골랐습니다.',
   'ai.assistant.fork.refused.anchor_not_found': '이 변경은 더 이상 없습니다.',
-  'ai.assistant.fork.refused.anchor_not_a_prose_write': '어시스턴트가 쓴 회차만 다른 안을 볼 수 있습니다.',
+  'ai.assistant.fork.refused.anchor_not_a_prose_write': '도우미가 쓴 회차만 다른 안을 볼 수 있습니다.',
   'ai.assistant.fork.refused.anchor_already_settled': '이 변경은 이미 처리되었습니다.',
   'ai.assistant.fork.refused.anchor_context_expired':
     '이 회차를 쓸 때의 맥락이 남아 있지 않아 다른 안을 만들 수 없습니다.',

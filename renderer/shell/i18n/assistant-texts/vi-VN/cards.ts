@@ -40,7 +40,7 @@ export const cards = {
   'ai.assistant.continuation.undoWriteFailed': 'Chưa hoàn tác được thay đổi. Vui lòng thử lại.',
   'ai.assistant.document.kind.rules': 'Quy tắc viết',
   'ai.assistant.document.kind.overview': 'Tổng quan tác phẩm',
-  'ai.assistant.document.kind.chapter': 'Chính văn của chương',
+  'ai.assistant.document.kind.chapter': 'Nội dung chương của chương',
   'ai.assistant.document.kind.chapterOutline': 'Dàn ý chương',
   'ai.assistant.document.kind.volumeOutline': 'Dàn ý quyển',
   'ai.assistant.document.kind.storyRecord': 'Ghi chép truyện của chương',

@@ -13,7 +13,7 @@ export const dock = {
   'ai.assistant.dock.updated': 'Vừa cập nhật',
   'ai.assistant.dock.outline': 'Dàn ý chương',
   'ai.assistant.dock.changes': 'Thay đổi: {count}',
-  'ai.assistant.dock.textOnly': 'Chỉ xem chính văn',
+  'ai.assistant.dock.textOnly': 'Chỉ xem nội dung chương',
   'ai.assistant.dock.chapterDeleted': 'Chương này đã bị xóa. Có thể khôi phục từ thùng rác.',
   'ai.assistant.artifact.open': 'Mở bên cạnh',
   'ai.assistant.artifact.close': 'Đóng',

@@ -46,7 +46,7 @@ export const sessions = {
   'ai.assistant.globalDescription': 'Hãy nói về bất kỳ tác phẩm nào, hoặc một ý tưởng mới.',
   'ai.assistant.suggestionsLabel': 'Gợi ý mở đầu',
   'ai.assistant.suggestion.writePlanned': 'Viết chương đã lên kế hoạch {chapter}',
-  'ai.assistant.suggestion.writePlanned.text': 'Hãy viết chính văn của chương “{chapter}” theo dàn ý.',
+  'ai.assistant.suggestion.writePlanned.text': 'Hãy viết nội dung của chương “{chapter}” theo dàn ý.',
   'ai.assistant.suggestion.continueChapter': 'Viết tiếp {chapter}',
   'ai.assistant.suggestion.continueChapter.text': 'Hãy viết tiếp chương “{chapter}” từ chỗ đang dừng.',
   'ai.assistant.suggestion.checkLatest': 'Đối chiếu {chapter} với phần trước',

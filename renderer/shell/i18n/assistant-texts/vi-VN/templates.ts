@@ -16,7 +16,7 @@ export const templates = {
   'templates.novel.from': 'Tạo từ mẫu “{title}”. Sau này đều sửa được.',
   'templates.novel.contents': 'Tác phẩm mới sẽ có',
   'templates.novel.changed': 'Mẫu đã được sửa ở nơi khác. Hãy xem nội dung mới rồi bấm lại để tạo.',
-  'templates.gone': 'Mẫu này đã bị xoá.',
+  'templates.gone': 'Mẫu này đã bị xóa.',
   'templates.text.when': 'Khi có “{label}”',
   'templates.text.otherwise': 'nếu không',
   'templates.text.end': 'hết',
@@ -53,7 +53,7 @@ export const templates = {
   'templates.fault.textTooLong': 'Điền vào thì “{name}” quá dài. Tối đa {limit} ký tự.',
   'templates.fault.skillMissing': 'Kỹ năng “{name}” không còn, hoặc không dùng được trong tác phẩm.',
   'templates.fault.skillsFull':
-    'Danh sách kỹ năng đã đầy, không thêm được {count} kỹ năng của mẫu. Hãy xoá bớt trước.',
+    'Danh sách kỹ năng đã đầy, không thêm được {count} kỹ năng của mẫu. Hãy xóa bớt trước.',
   'templates.fault.skillsTooLong': 'Phần mô tả của các kỹ năng đang bật cộng lại quá dài. Hãy tắt bớt trước.',
   'templates.fault.other': 'Mẫu này chưa hoàn chỉnh. Hãy sửa mẫu trước.',
 } satisfies Record<keyof typeof source, string>

@@ -25,7 +25,7 @@ export const tours = {
   'tour.assets.modeManual.body': 'Chọn mục này để viết từng ô.',
   'tour.assets.fieldName.title': 'Tên',
   'tour.assets.fieldName.body':
-    'Viết đúng như trong chương. Trợ lý và các dấu trong chính văn nhận ra nhờ tên này.',
+    'Viết đúng như trong chương. Trợ lý và các dấu trong nội dung chương nhận ra nhờ tên này.',
   'tour.assets.fieldType.title': 'Loại',
   'tour.assets.fieldType.body': 'Loại quyết định có những ô nào. Bạn có thể đổi sau.',
   'tour.assets.fieldCoreSetting.title': 'Thiết lập cốt lõi',

@@ -96,7 +96,7 @@ export const cards = {
   'ai.assistant.toolFailure.ambiguousName': '有多个同名内容。',
   'ai.assistant.toolFailure.unknownTool': '助手想用一个这里没有的功能。',
   'ai.assistant.toolFailure.renamed': '它已经改名或被移除。',
-  'ai.assistant.toolFailure.novelDeleted': '这部小说已被删除。',
+  'ai.assistant.toolFailure.novelDeleted': '这部作品已经删除。',
   'ai.assistant.toolFailure.notFound': '没有找到。',
   'ai.assistant.toolFailure.validation': '助手的写法有误，会改正后重试。',
   'ai.assistant.toolFailure.scopeDenied': '助手在这里不能改动它。',

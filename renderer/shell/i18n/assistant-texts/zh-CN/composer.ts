@@ -35,7 +35,7 @@ export const composer = {
   'ai.assistant.reference.outline': '大纲',
   'ai.assistant.reference.selection': '选段',
   'ai.assistant.attachments.add': '添加文件或图片',
-  'ai.assistant.attachments.listFailed': '没能读取这段会话的文件。',
+  'ai.assistant.attachments.listFailed': '没能读取这个会话的文件。',
   'ai.assistant.attachments.stillReading': '附件还在读取，稍等一下再发送。',
   'ai.assistant.attachments.unsupported': '「{name}」读不了。可以用文本、Word 文档和 EPUB。',
   'ai.assistant.attachments.locked': '「{name}」加了锁，读不了。',
@@ -51,6 +51,6 @@ export const composer = {
   'ai.assistant.composer.severalReferences':
     '一条消息最多引用一本书、一份研究报告和一个创作模板。请移除多余的引用。',
   'ai.assistant.attachments.older': '之前的附件 {count} 个',
-  'ai.assistant.composer.modelGone': '这段会话用的模型已经不在了。请在下面另选一个。',
+  'ai.assistant.composer.modelGone': '这个会话用的模型已经不在了。请在下面另选一个。',
   'ai.assistant.composer.modelMissing': '还没有可用的模型。请在 设置 → AI 助手 里添加一个。',
 }

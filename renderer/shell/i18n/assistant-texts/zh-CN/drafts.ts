@@ -12,6 +12,6 @@ export const drafts = {
   'ai.assistant.drafts.leftTitle': '以前没有做完的',
   'ai.assistant.drafts.left': '没有写完：{title}',
   'ai.assistant.drafts.leftNotes': '{title}的研究笔记',
-  'ai.assistant.drafts.finish': '阅读没有写完的草稿“{title}”，把它写完。',
-  'ai.assistant.drafts.finishBook': '阅读“{title}”的研究笔记，接着往下读这本书。',
+  'ai.assistant.drafts.finish': '阅读没有写完的草稿「{title}」，把它写完。',
+  'ai.assistant.drafts.finishBook': '阅读「{title}」的研究笔记，接着往下读这本书。',
 }

@@ -7,7 +7,7 @@ export const earlier = {
   'ai.assistant.earlier.stale': '已过时',
   'ai.assistant.earlier.superseded': '已被取代',
   'ai.assistant.earlier.unlinkedEvents': '没有人物参与的事件',
-  'ai.assistant.earlier.linked': '关联了 {count} 个资料',
+  'ai.assistant.earlier.linked': '关联了 {count} 个资产',
   'ai.assistant.earlier.notFound': '有 {count} 个找不到',
   'ai.assistant.earlier.continued': '继续工作',
   'ai.assistant.earlier.above': '这次调用在对话更前面。往上翻到那里，这里就会显示。',

@@ -3,7 +3,7 @@ export const rankings = {
   'rankings.introTitle': '大家在读什么',
   'rankings.introDescription': '挑一本拆开看看，它靠什么留住人。',
   'rankings.signIn': '登录后可以看各个平台的榜单。',
-  'rankings.markets': '地区',
+  'rankings.markets': '语言',
   'rankings.allMarkets': '所有语言',
   'rankings.officialOnly': '只看有官方报告的',
   'rankings.unavailable': '这份榜单已经更新，旧的看不到了。',

@@ -23,7 +23,7 @@ export const reports = {
   'reportReader.callout.CAUTION': '小心',
   'reportReader.quotePosition': '在这一章的 {percent}% 处',
   'reportReader.unknownAuthor': '作者不详',
-  'reportReader.scopeNote': '这份报告说不了什么',
+  'reportReader.scopeNote': '这份报告没有涉及的',
   'reportReader.coverage': '{known} 章中读了 {read} 章，{amount} 字',
   'reportReader.coveragePages': '读了 {pages} 个网页，{amount} 字',
   'reportReader.chapterUnit': '第 {number} 章',

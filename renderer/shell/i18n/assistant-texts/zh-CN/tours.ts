@@ -42,7 +42,7 @@ export const tours = {
   'tour.skills.fieldDescription.title': '说明',
   'tour.skills.fieldDescription.body': '助手凭这一句决定什么时候用它。',
   'tour.skills.fieldTargets.title': '用在哪里',
-  'tour.skills.fieldTargets.body': '它在哪些对话里起作用。',
+  'tour.skills.fieldTargets.body': '它在哪些会话里起作用。',
   'tour.skills.fieldTools.title': '能做的事',
   'tour.skills.fieldTools.body': '正文里可以提到这些。',
   'tour.skills.fieldBody.title': '正文',

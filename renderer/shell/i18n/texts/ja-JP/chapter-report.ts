@@ -28,7 +28,7 @@ export const chapterReport = {
   'editor.report.beats.title': 'ビート',
   'editor.report.beats.setup': '仕込み',
   'editor.report.beats.suppression': '抑圧',
-  'editor.report.beats.payoff_facesmack': '見返し',
+  'editor.report.beats.payoff_facesmack': 'ざまぁ',
   'editor.report.beats.payoff_reveal': '明かし',
   'editor.report.beats.payoff_powerup': '成長',
   'editor.report.beats.payoff_revenge': '仕返し',

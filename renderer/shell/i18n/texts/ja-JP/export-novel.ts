@@ -5,7 +5,7 @@ export const exportNovel = {
   'novel.export.dialogTitle': '『{title}』を書き出す',
   'novel.export.purpose': '用途',
   'novel.export.purpose.serial': '連載',
-  'novel.export.purpose.editor': '入稿',
+  'novel.export.purpose.editor': '編集者に提出',
   'novel.export.purpose.ebook': '電子版',
   'novel.export.purpose.custom': 'カスタム',
   'novel.export.platform': '投稿先',

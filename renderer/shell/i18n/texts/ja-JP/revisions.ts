@@ -19,8 +19,7 @@ export const revisions = {
   'editor.revision.same': '現在の本文と同じ',
   'editor.revision.previousChange': '前の変更',
   'editor.revision.nextChange': '次の変更',
-  'editor.revision.restoreNote':
-    'タイトルとアウトラインもこの版に戻ります。現在の本文は過去の保存版に残ります。',
+  'editor.revision.restoreNote': 'タイトルとプロットもこの版に戻ります。現在の本文は過去の保存版に残ります。',
   'editor.revision.restoreButton': 'この版を復元',
   'editor.revision.restoreConfirm': 'この版を復元しますか？',
   'editor.revision.restoreFailed': 'この版を復元できませんでした。しばらくしてからもう一度お試しください。',

@@ -28,7 +28,7 @@ export const shortcuts = {
   'shortcuts.cmd.searchLibrary': '資料ライブラリを検索',
   'shortcuts.cmd.goToWorkHome': '作品のホームへ',
   'shortcuts.cmd.goToWriting': '執筆へ',
-  'shortcuts.cmd.goToOutline': 'アウトラインへ',
+  'shortcuts.cmd.goToOutline': 'プロットへ',
   'shortcuts.cmd.goToProjectSettings': '作品の設定へ',
   'shortcuts.conflict.editorItalic': 'エディターでは斜体の代わりになります',
   'shortcuts.conflict.macosMinimize': 'macOSではウィンドウの最小化の代わりになります',

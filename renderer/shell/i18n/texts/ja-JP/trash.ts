@@ -59,7 +59,7 @@ export const trash = {
   'trash.exportFailed': 'コピーを書き出せませんでした。しばらくしてからもう一度お試しください。',
   'trash.text.name': '名前',
   'trash.text.description': '説明',
-  'trash.text.outline': 'アウトライン',
+  'trash.text.outline': 'プロット',
   'trash.text.tags': 'タグ',
   'trash.text.details': 'その他の設定',
   'trash.text.goal': '目標',

@@ -40,8 +40,8 @@ export const device = {
     '이전 파일을 아직 삭제하고 있습니다. 시간이 조금 걸릴 수 있습니다.',
   'settings.dataReset.notice.failed':
     '아무것도 지우지 않았으며 작품은 모두 남아 있습니다. 책장이 비어 있으면 로그인하세요.',
-  'device.busy.assistantRun': 'AI 어시스턴트가 작업 중입니다',
-  'device.busy.waitingForAuthor': 'AI 어시스턴트가 답을 기다리고 있습니다',
+  'device.busy.assistantRun': 'AI 도우미가 작업 중입니다',
+  'device.busy.waitingForAuthor': 'AI 도우미가 답을 기다리고 있습니다',
   'device.busy.generationStream': '다른 버전을 쓰는 중입니다',
   'device.busy.consistencyReview': '회차를 검토하는 중입니다',
   'device.busy.voiceCapture': '음성 입력 중입니다',
@@ -158,8 +158,8 @@ export const device = {
   'notifications.banner.expand': '펼치기: {name}',
   'notifications.banner.skillTakedown': '스킬 변경',
   'settings.skills.takedown.quarantinedNotice':
-    '마켓이 다음 스킬의 게시를 중단했습니다. 어시스턴트가 더는 쓰지 않습니다: {names}',
+    '마켓이 다음 스킬의 게시를 중단했습니다. 도우미가 더는 쓰지 않습니다: {names}',
   'settings.skills.takedown.detachedNotice':
     '작가가 다음 스킬을 내렸습니다. 여기에는 내 스킬로 남습니다: {names}',
-  'settings.skills.takedown.releasedNotice': '다음 스킬이 마켓에 돌아와 어시스턴트가 다시 씁니다: {names}',
+  'settings.skills.takedown.releasedNotice': '다음 스킬이 마켓에 돌아와 도우미가 다시 씁니다: {names}',
 } satisfies Record<keyof typeof source, string>

@@ -41,7 +41,7 @@ export const settings = {
   'settings.models.workloads': '모델별 역할',
   'settings.models.workloads.keywords': '모델 작업 추천 기본값 제목 요약 집필',
   'settings.skills.sectionTitle': '스킬',
-  'settings.skills.sectionDesc': '어시스턴트가 글을 쓸 때 따르는 규칙과 문체입니다.',
+  'settings.skills.sectionDesc': '도우미가 글을 쓸 때 따르는 규칙과 문체입니다.',
   'settings.skills.configureCta': '스킬 관리',
   'settings.skills.keywords': '문체 명령어 슬래시 프롬프트',
 } satisfies Record<keyof typeof source, string>

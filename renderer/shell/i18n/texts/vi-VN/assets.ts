@@ -303,7 +303,7 @@ export const assets = {
   'assets.plotlines.delete': 'Xóa tuyến truyện',
   'assets.plotlines.deleteQuestion': 'Xóa “{name}”?',
   'assets.plotlines.deleteNote':
-    'Xóa cùng: diễn biến trong các chương: {effects}, lời hứa: {promises}. Chúng không vào thùng rác và không khôi phục được. Chính văn giữ nguyên.',
+    'Xóa cùng: diễn biến trong các chương: {effects}, lời hứa: {promises}. Chúng không vào thùng rác và không khôi phục được. Nội dung chương giữ nguyên.',
   'assets.plotlines.deleteFailed': 'Chưa xóa được tuyến truyện. Hãy thử lại.',
   'assets.plotlines.empty': 'Chưa có tuyến truyện nào.',
   'assets.plotlines.emptyHint':

@@ -35,7 +35,7 @@ export const common = {
   'common.refusal.needsLinks': 'Chưa thể đăng nhập bằng Apple trên máy này. Hãy dùng Google.',
   'common.refusal.textAwaited': 'Nội dung của chương này vẫn đang được tải về từ đám mây.',
   'common.refusal.novelGone':
-    'Tác phẩm này đã được tạo rồi bị xoá. Hãy khôi phục từ thùng rác hoặc tạo tác phẩm khác.',
+    'Tác phẩm này đã được tạo rồi bị xóa. Hãy khôi phục từ thùng rác hoặc tạo tác phẩm khác.',
   'common.refusal.planChanged': 'Phương án vừa thay đổi. Hãy xem bản hiện tại rồi quyết định.',
   'common.refusal.templateUnfit': 'Chưa thể tạo tác phẩm như vậy. Hãy kiểm tra phần đã điền và đã chọn.',
   'common.refusal.skillNotUsable': 'Một kỹ năng mà mẫu cần không còn dùng được.',

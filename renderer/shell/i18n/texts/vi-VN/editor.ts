@@ -1,12 +1,12 @@
 import type { editor as source } from '../zh-CN/editor.ts'
 
 export const editor = {
-  'editor.prose': 'Chính văn của chương',
+  'editor.prose': 'Nội dung chương của chương',
   'editor.openFailed': 'Không thể mở chương này.',
   'editor.openAgain': 'Mở lại',
   'editor.chapter.deletedRemotely':
     'Chương này đã bị xóa ở nơi khác. Văn bản ở đây không còn được lưu, nhưng bạn vẫn có thể sao chép.',
-  'editor.chapter.empty': 'Chương này chưa có chính văn.',
+  'editor.chapter.empty': 'Chương này chưa có nội dung chương.',
   'editor.chapter.deleteConfirm': 'Xóa chương “{title}”?',
   'editor.chapter.deleteNote': 'Chương sẽ ở trong thùng rác 30 ngày.',
   'editor.chapter.deleteFailed': 'Không thể xóa chương. Vui lòng thử lại sau.',

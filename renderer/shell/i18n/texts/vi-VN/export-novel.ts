@@ -40,6 +40,6 @@ export const exportNovel = {
   'novel.export.previewFailed': 'Không thể xem trước, nhưng vẫn xuất được.',
   'novel.export.submit': 'Xuất',
   'novel.export.done': 'Đã xuất {count} chương: {path}',
-  'novel.export.empty': 'Chưa có chính văn để xuất.',
+  'novel.export.empty': 'Chưa có nội dung chương để xuất.',
   'novel.export.error': 'Không thể xuất. Vui lòng thử lại sau.',
 } satisfies Record<keyof typeof source, string>

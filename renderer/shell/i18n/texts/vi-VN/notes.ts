@@ -3,7 +3,7 @@ import type { notes as source } from '../zh-CN/notes.ts'
 export const notes = {
   'editor.authorNote.label': 'Lời tác giả',
   'editor.authorNote.placeholder': 'Điều bạn muốn nói với độc giả',
-  'editor.authorNote.hint': 'Đăng cùng chương, không nằm trong chính văn.',
+  'editor.authorNote.hint': 'Đăng cùng chương, không nằm trong nội dung chương.',
   'editor.authorNote.loadFailed': 'Không đọc được lời tác giả.',
   'editor.authorNote.saveFailed': 'Chưa lưu vào chương. Nội dung vẫn được giữ ở đây.',
   'editor.authorNote.other': 'Ở đây còn từng viết: “{text}”',

@@ -30,7 +30,7 @@ export const rewriting = {
   'editor.rewrite.discard': 'Không dùng',
   'editor.rewrite.accept': 'Dùng bản này',
   'editor.rewrite.reselectRequired':
-    'Đoạn gốc đã thay đổi. Hãy chọn đoạn cần thay trong chính văn, rồi dùng bản này.',
+    'Đoạn gốc đã thay đổi. Hãy chọn đoạn cần thay trong nội dung chương, rồi dùng bản này.',
   'editor.gacha.countLabel': 'Số bản viết cùng lúc',
   'editor.gacha.costHint': '{count} bản tốn khoảng {count} lần một bản.',
   'editor.gacha.multiModel': 'Mỗi bản dùng một mô hình khác',

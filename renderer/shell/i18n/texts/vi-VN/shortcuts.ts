@@ -13,7 +13,7 @@ export const shortcuts = {
   'shortcuts.cmd.openAiAssistant': 'Mở trợ lý AI',
   'shortcuts.cmd.newChapter': 'Chương mới',
   'shortcuts.cmd.newVolume': 'Quyển mới',
-  'shortcuts.cmd.saveDraft': 'Lưu chính văn',
+  'shortcuts.cmd.saveDraft': 'Lưu nội dung chương',
   'shortcuts.cmd.toggleImmersive': 'Viết tập trung',
   'shortcuts.cmd.prevChapter': 'Chương trước',
   'shortcuts.cmd.nextChapter': 'Chương sau',

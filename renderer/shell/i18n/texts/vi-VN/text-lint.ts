@@ -43,12 +43,12 @@ export const textLint = {
   'textLint.words.placeholder': 'Một từ hoặc cụm từ',
   'textLint.words.empty': 'Chưa có từ nào.',
   'textLint.avoid.description':
-    'Những từ viết ra quá dễ. Chúng có gạch chấm trong chính văn của mọi tác phẩm.',
+    'Những từ viết ra quá dễ. Chúng có gạch chấm trong nội dung chương của mọi tác phẩm.',
   'textLint.avoid.shipped': 'Từ nên hạn chế có sẵn',
   'textLint.avoid.own': 'Từ nên hạn chế của bạn',
   'textLint.avoid.ownDescription': 'Ví dụ những câu cửa miệng bạn biết mình dùng quá nhiều.',
   'textLint.banned.description':
-    'Những từ không được có trong chính văn. Chúng được đánh dấu đỏ trong mọi tác phẩm.',
+    'Những từ không được có trong nội dung chương. Chúng được đánh dấu đỏ trong mọi tác phẩm.',
   'textLint.banned.full': 'Danh sách chứa tối đa {count} từ. Gỡ một từ để thêm từ khác.',
   'textLint.sensitivity': 'Mức độ nhắc',
   'textLint.sensitivity.low': 'Ít',

@@ -25,21 +25,21 @@ export const trash = {
   'trash.recoveryLoadFailed': 'Không thể tải một phần thùng rác. Vui lòng thử lại sau.',
   'trash.recoveryRestoreFailed': 'Không thể khôi phục. Bản khôi phục vẫn ở trong thùng rác.',
   'trash.recoveryFactsMissing':
-    'Dữ kiện của chương nhắc đến nội dung đã bị xóa. Chính văn vẫn có thể khôi phục.',
-  'trash.recoveryBodyOnlyDone': 'Đã khôi phục chính văn của “{title}”.',
+    'Dữ kiện của chương nhắc đến nội dung đã bị xóa. Nội dung chương vẫn có thể khôi phục.',
+  'trash.recoveryBodyOnlyDone': 'Đã khôi phục nội dung chương của “{title}”.',
   'trash.recoveryChangedPayoffs':
     'Đã khôi phục “{title}”. Các lời hứa mà nó hồi đáp đã thay đổi và được giữ nguyên. Vui lòng kiểm tra lại.',
-  'trash.textAlone': 'Chỉ khôi phục chính văn',
+  'trash.textAlone': 'Chỉ khôi phục nội dung chương',
   'trash.destination': 'Trở lại chỗ cũ trong',
-  'trash.destinationTextAlone': 'Chỉ chính văn trở lại, làm chương cuối của',
+  'trash.destinationTextAlone': 'Chỉ nội dung chương trở lại, làm chương cuối của',
   'trash.noDestination':
     'Không có tác phẩm nào để đưa chương này vào. Hãy khôi phục hoặc tạo một tác phẩm trước.',
   'trash.novelFirst': 'Khôi phục tác phẩm “{title}” trước để chương trở lại cùng các dữ kiện.',
   'trash.volumeFirst': 'Đã xóa cùng quyển “{volume}”',
   'trash.volumeFirstNote':
-    'Khôi phục riêng chương chỉ đưa lại chính văn, và sau đó không thể khôi phục cả quyển.',
+    'Khôi phục riêng chương chỉ đưa lại nội dung chương, và sau đó không thể khôi phục cả quyển.',
   'trash.volumeFactsMissing':
-    'Dữ kiện của quyển nhắc đến nội dung đã bị xóa. Chính văn của từng chương vẫn có thể khôi phục.',
+    'Dữ kiện của quyển nhắc đến nội dung đã bị xóa. Nội dung chương của từng chương vẫn có thể khôi phục.',
   'trash.restoreVolume': 'Khôi phục cả quyển',
   'trash.volumeInParts':
     'Một số chương đã được khôi phục hoặc xóa riêng. Các chương còn lại có thể khôi phục từng chương.',

@@ -29,7 +29,7 @@ export const exportNovel = {
   'novel.export.range.from': '从',
   'novel.export.range.to': '到',
   'novel.export.include': '带上',
-  'novel.export.chapterTitles': '章节标题',
+  'novel.export.chapterTitles': '章节名',
   'novel.export.titlePage': '书名页',
   'novel.export.authorNotes': '作者的话',
   'novel.export.author': '笔名',

@@ -169,7 +169,7 @@ export const novel = {
   'novel.hero.noDescription': '还没有写这部作品讲什么。',
   'novel.hero.showAll': '展开',
   'novel.hero.showLess': '收起',
-  'novel.hero.lastUpdated': '{value}更新',
+  'novel.hero.lastUpdated': '{value} 更新',
   'novel.hero.target': '目标 {length}',
   'novel.home.written': '写作字数',
   'novel.home.today': '今天',

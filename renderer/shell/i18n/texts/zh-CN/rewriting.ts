@@ -13,7 +13,7 @@ export const rewriting = {
   'editor.rewrite.moreOptions': '更多选项',
   'editor.rewrite.addToReference': '存为资产',
   'editor.assetTool.candidates': '可能说的是这些资产',
-  'editor.assetTool.link': '关联到“{name}”',
+  'editor.assetTool.link': '关联到「{name}」',
   'editor.assetTool.linkShort': '关联',
   'editor.assetTool.linkFailed': '无法关联，请再试一次。',
   'editor.assetTool.extract': '让 AI 填写',

@@ -44,7 +44,7 @@ export const textLint = {
   'textLint.avoid.ownDescription': '比如你知道自己写得太多的口头禅。',
   'textLint.banned.description': '不能出现在正文里的词。它们在所有作品里标成红色。',
   'textLint.banned.full': '最多 {count} 个词。先去掉一个，才能添加下一个。',
-  'textLint.sensitivity': '提示多少',
+  'textLint.sensitivity': '提示力度',
   'textLint.sensitivity.low': '少',
   'textLint.sensitivity.medium': '适中',
   'textLint.sensitivity.high': '多',
