@@ -33,7 +33,8 @@ test.each(['writing', 'general'] as const)(
     const offered = JSON.stringify(talk.server.requests.at(-1)!.body.tools)
     const lacking = talk.database.read((db) =>
       listAgentSkills(db)
-        .filter(({ targetAgents }) => targetAgents.includes(agent))
+        // Whoever has made a novel also writes it.
+        .filter(({ targetAgents }) => agent === 'general' || targetAgents.includes(agent))
         .flatMap(({ id, name }) =>
           (['zh-CN', 'en-US'] as const).flatMap((locale) => {
             const { bodyMarkdown, references } = getAgentSkillById(db, id, locale)!

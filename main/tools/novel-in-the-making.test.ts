@@ -66,6 +66,19 @@ test('a conversation gives the novel that it has made a style of its own', async
   expect(talk.database.read((db) => listBoundSkillRowIds(db, projectId))).toHaveLength(1)
 })
 
+test('a conversation that has made a novel has the skills to write it, and none before', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  const read = callOf('read_skill', { names: ['implement-chapter-plan'] })
+  await talk.send('A novel', read, novel('Tides'), DONE)
+  await talk.settled()
+  await talk.send('Write chapter 1', read, DONE)
+  await talk.settled()
+  const answers = talk.results()
+  expect(answers[0]).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
+  expect(answers.at(-1)).toMatchObject({ items: [{ name: 'implement-chapter-plan', body: expect.anything() }] })
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('- chapter-plan')
+})
+
 test.each([
   ['refused', false],
   ['made', true],

@@ -41,7 +41,7 @@ interface Turn {
 
 /**
  * What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with, or that
- * the conversation has followed since.
+ * the conversation has followed since. One outside of novels also has the skills of the novel that it has made.
  */
 export function readTurnSkills(
   connection: Connection,
@@ -58,9 +58,13 @@ export function readTurnSkills(
       language,
       projectId,
     })
-  const skills = skillsIn(ownId)
-  const { styles } = novelId === ownId ? skills : skillsIn(novelId)
-  return { ...skills, styles, command: commandInvocation?.slug }
+  const own = skillsIn(ownId)
+  const command = commandInvocation?.slug
+  if (novelId === ownId) return { ...own, command }
+  const inNovel = skillsIn(novelId)
+  const names = new Set(own.advertised.map(({ name }) => name))
+  const advertised = [...own.advertised, ...inNovel.advertised.filter(({ name }) => !names.has(name))]
+  return { ...inNovel, advertised, command }
 }
 
 /** Each style as a whole or not at all, the oldest first. */

@@ -610,9 +610,8 @@ test('a novel says which of its styles have no room in a request, and the assist
     setActiveCommandProject(db, talk.sessionId, projectId)
   })
   const followed = { name: 'list_skills', args: { scope: 'bound' } }
-  expect(await talk.call([read(leftOut[0]!)], [read('prose-craft')], [followed])).toMatchObject([
+  expect(await talk.call([read(leftOut[0]!)], [followed])).toMatchObject([
     loaded,
-    { code: 'SKILL_UNAVAILABLE' },
     { items: [{ boundToProject: true }, { boundToProject: true }] },
   ])
   expect(JSON.stringify(talk.server.requests.at(-1))).toContain(`read_skill: ${leftOut[0]}`)

@@ -15,6 +15,12 @@ export const skillAgentOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): Skill
 /** Outside of novels the author's assistant manages all that its author has written; helpers manage nothing. */
 const managesAll = ({ scopeType, role }: ToolScope): boolean => scopeType === 'global' && role === 'author'
 
+/** A conversation outside of novels also has the skills of the novel that it has made, to write it. */
+const agentsOf = (connection: Connection, scope: ToolScope): SkillAgent[] =>
+  scope.scopeType === 'global' && novelOfSession(connection, scope) !== null
+    ? ['general', 'writing']
+    : [skillAgentOf(scope)]
+
 export const isOwnSkill = (skill: Pick<SkillSummary, 'source' | 'protected'>): boolean =>
   skill.source === 'user' && !skill.protected
 
@@ -26,30 +32,28 @@ export const listVisibleSkills = (
   connection: Connection,
   scope: ToolScope,
   locale?: SkillLocale,
-): SkillSummary[] =>
-  listAgentSkills(connection, locale).filter(
+): SkillSummary[] => {
+  const agents = agentsOf(connection, scope)
+  return listAgentSkills(connection, locale).filter(
     (skill) =>
       !skill.quarantined &&
-      (skill.targetAgents.includes(skillAgentOf(scope)) ||
+      (skill.targetAgents.some((agent) => agents.includes(agent)) ||
         ((isOwnSkill(skill) || skill.category === 'style') && managesAll(scope))),
   )
+}
 
 /** Tells which skill a name stands for, and whether that is a command by which the conversation works. */
 export function skillFinder(connection: Connection, scope: ToolScope) {
-  const agent = skillAgentOf(scope)
   const bound = listBoundSkillRowIds(connection, scope.projectId)
   const followed = listFollowedCommands(connection, scope)
-  const commands = listCommandSkills(connection, agent, bound).filter(({ name }) => followed.includes(name))
-  // A conversation outside of novels writes the one that it has made, in that one's way.
+  const commands = listCommandSkills(connection, skillAgentOf(scope), bound).filter(({ name }) =>
+    followed.includes(name),
+  )
+  const agents = agentsOf(connection, scope)
   const taken = listBoundSkillRowIds(connection, novelOfSession(connection, scope))
-  const findTaken = (name: string) => {
-    const id = resolveSkillRowIdForAgent(connection, name, 'writing', taken)
-    return id !== null && taken.includes(id) ? id : null
-  }
   return (name: string): { id: string | null; isCommand: boolean } => {
     const command = commands.find((skill) => skill.name === name)
-    const id =
-      command?.skillId ?? resolveSkillRowIdForAgent(connection, name, agent, bound) ?? findTaken(name)
-    return { id, isCommand: command !== undefined }
+    const ids = agents.map((agent) => resolveSkillRowIdForAgent(connection, name, agent, taken))
+    return { id: command?.skillId ?? ids.find((id) => id !== null) ?? null, isCommand: command !== undefined }
   }
 }
