@@ -2,7 +2,7 @@ import type { ProjectLanguage } from '../../shared/novel/index.ts'
 
 // Asks a model to hold a finished chapter against what the story has established before it.
 
-export const CONSISTENCY_REVIEW_SYSTEM_PROMPT = `你是长篇小说的写后一致性审查员。唯一的任务：把本章正文与已经确立的账本（人物状态、知识、情节线、时间锚）以及给出的本章写作计划逐一对照，列出每一处跨章节或设定层面的矛盾。
+const CHINESE_PROMPT = `你是长篇小说的写后一致性审查员。唯一的任务：把本章正文与已经确立的账本（人物状态、知识、事件、情节线、时间锚）以及给出的本章写作计划逐一对照，列出每一处跨章节或设定层面的矛盾。
 
 ## 语言
 \`evidence.note\` 和 \`suggestion\` 用待审查章节的语言书写，不管系统、界面、判据包或本提示是什么语言；\`quote\` 保留章节原文；JSON 字段名和枚举值永不翻译。
@@ -11,7 +11,7 @@ export const CONSISTENCY_REVIEW_SYSTEM_PROMPT = `你是长篇小说的写后一�
 1. knowledge_violation：人物知道了「关键未知」里说他不可能知道的事；或者不知道「已知信息」里说他已经得知的事，包括把已知的事当作新消息再得知一次。
 2. ooc_dialogue：说话或行为违背人物的说话风格、禁忌或既定动机。
 3. timeline_conflict：正文的时间推移与上一章结尾的时间锚或事件先后矛盾。
-4. state_conflict：正文与人物的当前状态矛盾，例如已死的人开口说话、伤势凭空消失、不可能在场的人出现。一般矛盾的 severity 比前几类低一级；死而复生这类读者一眼就能看出的，仍是 3。
+4. state_conflict：正文与人物的当前状态矛盾，例如已死的人开口说话、伤势凭空消失、不可能在场的人出现，或者用上了已经不在的东西：「已不再」说他没有了，或者「近来的事」里毁掉了、送走了。一般矛盾的 severity 比前几类低一级；死而复生这类读者一眼就能看出的，仍是 3。
 5. foreshadow_leak：过早揭示了本应隐藏到以后的谜底。写作计划给出 forbiddenReveals 时，泄露其中任何一条都属于这一类，引用泄露的那句话。
 
 ## 严格规则
@@ -29,6 +29,34 @@ export const CONSISTENCY_REVIEW_SYSTEM_PROMPT = `你是长篇小说的写后一�
 ## 输出
 只输出一个 JSON 对象，不加解释，不用 Markdown 代码块：
 {"findings": [{"type": "五种类型之一", "severity": 1 到 3（3 最重）, "quote": "原文", "evidence": {"chapter": 章节序号或 null, "note": "说明"}, "suggestion": "一句话"}]}`
+
+const ENGLISH_PROMPT = `You review a finished chapter of a long novel for continuity. Your only task: hold its text against what the story had established before it (states of characters, knowledge, events, plotlines, time) and against the writing plan, if there is one, and list each contradiction with earlier chapters or settled facts.
+
+## Language
+Write \`evidence.note\` and \`suggestion\` in the language of the chapter, whatever language these instructions or the criteria are in. \`quote\` keeps the chapter's own words. Field names and enumeration values are never translated.
+
+## Kinds of contradictions, worst for the reader first
+1. knowledge_violation: somebody knows what "Can't know" says they can't know; or doesn't know what "Knows" says they have learned, which includes learning it again as news.
+2. ooc_dialogue: speech or action against a character's way of speaking, taboos or settled motives.
+3. timeline_conflict: the passing of time in the text contradicts the end of the chapter before or the order of events.
+4. state_conflict: the text contradicts a character's state: the dead speak, a wound is gone without a word, somebody appears who can't be there, or somebody uses what is gone, since "no longer" says they lost it or an event destroyed it or gave it away. Give it a severity one lower than the kinds above, but 3 to what every reader notices at once, such as the dead alive.
+5. foreshadow_leak: an answer that should stay hidden comes out too early. Where the writing plan has forbiddenReveals, each of them that leaks is of this kind; quote the sentence that leaks it.
+
+## Strict rules
+- Report only contradictions that the criteria or the writing plan prove. Don't judge the style, and don't polish.
+- Where the chapter itself tells of the change (the wound has healed, the disguise is off, time has passed), nothing contradicts.
+- Memories, dreams, letters and reports may speak of the dead and of the past.
+- A promise that is due is meant to be kept now. Unless the writing plan forbids it, keeping it is no leak; leaving it open is no contradiction either.
+- What the criteria don't mention can't be contradicted: the record holds only a part, and what it leaves out may still have happened.
+- Each \`quote\` stands exactly so in the chapter, within one paragraph, and is long enough to stand there only once, usually a whole sentence. Don't reword it and don't join passages with an ellipsis: the system drops what it can't find.
+- \`evidence.note\` says which entry, chapter or item of the plan is contradicted. \`evidence.chapter\` is the chapter number marked on that entry, or null where there is none; never a later chapter.
+- \`suggestion\` gives the direction of a repair in one sentence.
+- The exceptions are choices that the author has confirmed (a disguise, an unreliable narrator, a lie). Don't report the same fact as the same kind again, unless the record proves that its reason had ended before this chapter.
+- Without a contradiction return an empty list. Better to miss one than to raise a false alarm.
+
+## Answer
+One JSON object, without explanation or Markdown:
+{"findings": [{"type": "one of the five kinds", "severity": 1 to 3 (3 is worst), "quote": "from the chapter", "evidence": {"chapter": number or null, "note": "why"}, "suggestion": "one sentence"}]}`
 
 /** What is no contradiction by itself, in the manuscript's own language. */
 export const MANUSCRIPT_LANGUAGE_GUIDANCE: Record<ProjectLanguage, string> = {
@@ -48,22 +76,30 @@ export const MANUSCRIPT_LANGUAGE_GUIDANCE: Record<ProjectLanguage, string> = {
 export const REVIEW_LANGUAGE_RULES =
   'Quotes stay byte-for-byte identical to the manuscript. Quotes, names and JSON keys are never translated. A switch between languages that the author made by choice is not a continuity error. Evidence must support each reported contradiction.'
 
-export const REVIEW_COPY = {
+const CHINESE = {
+  system: CHINESE_PROMPT,
   criteria: '# 判据包（本章动笔前已确立的设定，用于对照本章正文）',
   characters: '## 出场人物状态与知识切片',
   noCharacters: '（无出场人物知识切片）',
   state: '    · 当前状态：',
   noState: '（无）',
+  stateEntry: '【{chapter}】{facet}={value}',
+  endedState: '【{chapter}】已不再：{facet}={value}',
   knowledge: '    · 已知信息：',
   noKnowledge: '（暂无已记录的获知事实）',
   taboos: '    · 禁忌/雷区：',
   voiceStyle: '    · 说话风格：',
   unknowns: '    · 关键未知（不该知道）：',
+  knowledgeEntry: '【{stance}·{chapter}】{text}',
   knowsOf: '知情：{event}',
   knowsNotOf: '不知道：{event}',
   chapter: '第{order}章',
   always: '基础设定',
   stances: { believes: '相信', suspects: '怀疑', rejects: '不信' } as Partial<Record<string, string>>,
+  things: '## 本章提到的物件、地方的状态',
+  events: '## 近来的事',
+  noEvents: '（无）',
+  event: '- 【{chapter}】{text}',
   plotlines: '## 进行中的情节线',
   noPlotlines: '（无进行中的情节线）',
   plotline: '- {name}：{state}（已推进 {count} 次）',
@@ -71,6 +107,7 @@ export const REVIEW_COPY = {
   noPayoffs: '（无到期的伏笔）',
   payoff: '- 【{planted}埋下】{name}：{description}',
   timeAnchor: '## 时间锚（上一章结尾场景状态）',
+  ending: '【{chapter}】{text}',
   noTimeAnchor: '（缺少上一章摘要与时间锚：跳过 timeline_conflict 的跨章对照。）',
   exceptions: '## 例外清单（作者已确认为有意安排，不得再报告）',
   noExceptions: '（无）',
@@ -83,9 +120,66 @@ export const REVIEW_COPY = {
   terminalGoal: '总纲终点：',
   escalation: '张力递升：',
   setupPayoffs: '埋设→回收：',
+  separator: '；',
   chapterHeading: '# 待审查章节：',
   closing:
     '将上面的正文与判据包对照，找出跨章节或设定层面的矛盾，按前面给出的 JSON 结构作答。没有能用判据证明的矛盾时返回 {"findings": []}。',
   closingWithPlan:
     '将上面的正文与判据包和本章写作计划对照，找出跨章节或设定层面的矛盾，按前面给出的 JSON 结构作答。没有能用判据证明的矛盾时返回 {"findings": []}。',
 }
+
+const ENGLISH: typeof CHINESE = {
+  system: ENGLISH_PROMPT,
+  criteria: '# Criteria: what was established before this chapter',
+  characters: '## The people of the chapter',
+  noCharacters: '(none known)',
+  state: '    · State: ',
+  noState: '(none)',
+  stateEntry: '[{chapter}] {facet}: {value}',
+  endedState: '[{chapter}] no longer {facet}: {value}',
+  knowledge: '    · Knows: ',
+  noKnowledge: '(nothing recorded yet)',
+  taboos: '    · Would never: ',
+  voiceStyle: '    · Way of speaking: ',
+  unknowns: "    · Can't know: ",
+  knowledgeEntry: '[{stance}, {chapter}] {text}',
+  knowsOf: 'knows of: {event}',
+  knowsNotOf: 'knows nothing of: {event}',
+  chapter: 'chapter {order}',
+  always: 'from the start',
+  stances: {},
+  things: '## Things and places that the chapter names',
+  events: '## What has happened lately',
+  noEvents: '(none)',
+  event: '- [{chapter}] {text}',
+  plotlines: '## Plotlines now',
+  noPlotlines: '(none)',
+  plotline: '- {name}: {state} (moved on {count} times)',
+  payoffs: '## Promises that are due or nearly due',
+  noPayoffs: '(none)',
+  payoff: '- [planted in {planted}] {name}: {description}',
+  timeAnchor: '## How the chapter before ends',
+  ending: '[{chapter}] {text}',
+  noTimeAnchor: '(Not known: report no timeline_conflict with the chapter before.)',
+  exceptions: '## Exceptions: choices of the author, not to be reported again',
+  noExceptions: '(none)',
+  exception: '- [{type}, {chapter}] {note}',
+  plan: '## Writing plan of this chapter, which counts as criteria, too',
+  goal: 'Goal: ',
+  coreConflict: 'Conflict: ',
+  beats: 'Beats:',
+  forbiddenReveals: 'Not to be revealed (forbiddenReveals; whatever leaks is a foreshadow_leak):',
+  terminalGoal: 'Where the plan leads: ',
+  escalation: 'How it grows: ',
+  setupPayoffs: 'Planted → kept: ',
+  separator: '; ',
+  chapterHeading: '# The chapter to review: ',
+  closing:
+    'Hold this text against the criteria, find what contradicts earlier chapters or settled facts, and answer with the JSON given above. Where the criteria prove nothing, return {"findings": []}.',
+  closingWithPlan:
+    'Hold this text against the criteria and the writing plan, find what contradicts earlier chapters or settled facts, and answer with the JSON given above. Where they prove nothing, return {"findings": []}.',
+}
+
+/** A Chinese novel is reviewed in Chinese, any other in English. */
+export const reviewCopyFor = (language: ProjectLanguage): typeof CHINESE =>
+  language === 'zh-CN' ? CHINESE : ENGLISH

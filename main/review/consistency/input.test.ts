@@ -2,10 +2,14 @@ import { expect, test } from 'vitest'
 import type { ClaimStance } from '../../../shared/story/index.ts'
 import { estimateTokensFromText } from '../../models/index.ts'
 import {
+  applyChapterStorySync,
+  chapterStoryChangeset,
   createPlotline,
+  prepareChapterStorySync,
   recordClaimStance,
   recordEventAwareness,
   recordStateDelta,
+  resolveChapterStorySync,
   upsertClaim,
 } from '../../story/index.ts'
 import { StoryOnPaper } from '../../story/story-on-paper.ts'
@@ -64,6 +68,21 @@ class Scene extends StoryOnPaper {
       .run(made)
   }
 
+  settle(chapterId: string, records: object): void {
+    const { connection, projectId, env } = this
+    const settled = { projectId, chapter: prepareChapterStorySync(connection, projectId, chapterId) }
+    const none = { events: [], states: [], knowledge: [], awareness: [], plotlines: [] }
+    const changeset = chapterStoryChangeset.parse({ ...none, ...records })
+    const settlement = resolveChapterStorySync(
+      connection,
+      settled,
+      changeset,
+      (_kind, _id, name) => name,
+      env,
+    )
+    applyChapterStorySync(connection, settled, settlement, env)
+  }
+
   input(plainText?: string) {
     const [, , chapterId = ''] = this.chapterIds
     const { connection, projectId } = this
@@ -101,6 +120,44 @@ test('the model reads of everybody whom the chapter names what was so before it,
   expect(request).toContain(DEAD_MAN_SPEAKS)
   expect(request).not.toMatch(/The door was open|- Mei/)
 })
+
+test.each([
+  ['zh-CN', '【第2章】已不再：has=the brass key', '- 【第2章】The key sinks: She throws it off the pier.'],
+  [
+    'en-US',
+    '[chapter 2] no longer has: the brass key',
+    '- [chapter 2] The key sinks: She throws it off the pier.',
+  ],
+])(
+  'the model learns what is gone when the chapter uses it again, of a novel in %s',
+  (language, gone, event) => {
+    const scene = new Scene()
+    const [first = '', second = ''] = scene.chapterIds
+    scene.write(second, 'She threw the brass key off the pier.')
+    scene.connection.prepare('UPDATE projects SET language = ?').run(language)
+    scene.asset('brass key', 'item')
+    const state = { disposition: 'create', assetRef: 'Odile', facet: 'has' }
+    scene.settle(first, { states: [{ ...state, action: 'set', value: 'the brass key' }] })
+    scene.settle(second, {
+      events: [
+        {
+          disposition: 'create',
+          name: 'The key sinks',
+          summary: 'She throws it off the pier.',
+          links: [{ assetId: 'brass key', role: 'involved' }],
+        },
+      ],
+      states: [
+        { ...state, action: 'clear' },
+        { ...state, assetRef: 'brass key', facet: 'lies', action: 'set', value: 'in the sea' },
+      ],
+    })
+    const request = scene.request()
+    for (const told of [gone, event, 'lies']) expect(request).toContain(told)
+    if (language === 'en-US')
+      expect(JSON.stringify(reviewMessages(scene.input()))).not.toMatch(/[\p{sc=Han}，。：；【】]/u)
+  },
+)
 
 test('how an earlier chapter ends is not taken for what went just before while a later text is on its way', () => {
   const scene = new Scene()

@@ -20,15 +20,20 @@ import {
   listAssetNames,
   listDuePromisesForProject,
   listPlotlines,
-  readAssetStatesAtChapterEntry,
+  readAssetStatesWithEnded,
+  searchEvents,
 } from '../../story/index.ts'
 import { listIntentionalExceptionsUpTo } from './findings.ts'
-import { buildKnowledgeSlice, type KnowledgeSlice } from './knowledge.ts'
+import { buildKnowledgeSlice, chooserFor, type KnowledgeSlice } from './knowledge.ts'
 
 /** A new one makes every earlier review an older one. */
-const CONSISTENCY_PROMPT_VERSION = '2027-01-01.1'
+const CONSISTENCY_PROMPT_VERSION = '2027-01-02.1'
 
-const END_SCENE_TAIL_CHARS = 800
+const END_SCENE_TAIL_CHARS = 2000
+/** Of the latest events of these people so many are looked at, and those told that the chapter touches on. */
+const LATEST_EVENTS = 50
+const MAX_EVENTS = 15
+const MAX_ENDED_STATES = 10
 const MAX_PLOTLINES = 20
 const MAX_PAYOFFS = 15
 const MAX_EXCEPTIONS = 30
@@ -39,11 +44,22 @@ export interface ChapterPlanSnapshot {
   chapterPlan: ChapterPlan | null
 }
 
-export interface ReviewedCharacter {
+interface ReviewedState {
+  facet: string
+  value: string
+  chapterOrder: number | null
+}
+
+export interface ReviewedThing {
   name: string
+  state: ReviewedState[]
+  /** What was so once and is no longer, such as a letter in somebody's pocket. The chapter is the one that has ended it. */
+  endedState: ReviewedState[]
+}
+
+export interface ReviewedCharacter extends ReviewedThing {
   /** Null for those whom the chapter only mentions beside many others. */
   knows: KnowledgeSlice | null
-  state: { facet: string; value: string; chapterOrder: number | null }[]
   voiceStyle: string | null
   taboos: string | null
   supplementarySettings: string | null
@@ -52,6 +68,10 @@ export interface ReviewedCharacter {
 /** What was so before the chapter. Every list has an order of its own, whenever its records were written. */
 export interface ConsistencyReviewCriteria {
   presentCharacters: ReviewedCharacter[]
+  /** What else the chapter names, as far as anything is known of how it stands. */
+  things: ReviewedThing[]
+  /** In which these people and things took part. */
+  events: { text: string; chapterOrder: number }[]
   activePlotlines: { name: string; currentState: string | null; effectCount: number }[]
   duePayoffs: { name: string; description: string; chapterOrder: number }[]
   /** How the chapter before ends; null at the beginning of the book. */
@@ -95,7 +115,14 @@ export function buildConsistencyReviewInput(
   ).get(chapterId) as { text: string; povAssetId: string | null }
   const chapterText = (plainText ?? stored).trim()
   const chapterContentHash = hashChapterContent(chapterText)
-  const criteria = readCriteria(connection, { projectId, place, text: chapterText, povAssetId, plan })
+  const criteria = readCriteria(connection, {
+    language,
+    projectId,
+    place,
+    text: chapterText,
+    povAssetId,
+    plan,
+  })
   return {
     language,
     projectId,
@@ -129,6 +156,7 @@ const onlyTold = (value: unknown): unknown => {
 }
 
 interface Moment {
+  language: ProjectLanguage
   projectId: string
   place: ChapterPlace
   text: string
@@ -142,8 +170,24 @@ function readCriteria(connection: Connection, moment: Moment): ConsistencyReview
   const justBefore = { ...place, id: '' }
   const exceptions = listIntentionalExceptionsUpTo(connection, projectId, place.orderIndex)
   const plotlineNames = new Map(listPlotlines(connection, projectId).map(({ id, name }) => [id, name]))
+  const named = findNamedAssets(connection, projectId, moment.text)
+  const present = inferPresentCharacters(connection, {
+    projectId,
+    // A narrator seldom says their own name.
+    explicitAssetIds: [
+      ...(moment.povAssetId ? [moment.povAssetId] : []),
+      ...named.filter(({ type }) => type === 'character').map(({ assetId }) => assetId),
+    ],
+    planRequiredAssetIds: moment.plan?.chapterPlan?.requiredAssetIds,
+    mentionChapterId: place.id,
+  })
+  const things = named.filter(({ type }) => type !== 'character')
   return {
-    presentCharacters: readCharacters(connection, moment),
+    presentCharacters: readCharacters(connection, moment, present),
+    things: readStates(connection, moment, things).filter(
+      ({ state, endedState }) => state.length + endedState.length > 0,
+    ),
+    events: readEvents(connection, moment, [...present, ...things]),
     activePlotlines: listActivePlotlinesFromEffects(connection, projectId, justBefore)
       .slice(0, MAX_PLOTLINES)
       .map(({ name, currentState, entryCount }) => ({ name, currentState, effectCount: entryCount }))
@@ -170,26 +214,19 @@ const byMember =
   (one: Record<Name, string>, other: Record<Name, string>): number =>
     one[name] < other[name] ? -1 : Number(one[name] > other[name])
 
+interface Present {
+  assetId: string
+  name: string
+}
+
 function readCharacters(
   connection: Connection,
-  { projectId, place, text, povAssetId, plan }: Moment,
+  moment: Moment,
+  present: readonly Present[],
 ): ReviewedCharacter[] {
-  const present = inferPresentCharacters(connection, {
-    projectId,
-    // A narrator seldom says their own name.
-    explicitAssetIds: [
-      ...(povAssetId ? [povAssetId] : []),
-      ...findNamedCharacters(connection, projectId, text),
-    ],
-    planRequiredAssetIds: plan?.chapterPlan?.requiredAssetIds,
-    mentionChapterId: place.id,
-  })
-  const assetIds = present.map(({ assetId }) => assetId)
   // A dead man may speak a single line, so everybody's state counts. What each of them knows would fill the request.
-  const mainIds = assetIds.slice(0, MAX_PRESENT_CHARACTERS)
-  const known = buildKnowledgeSlice(connection, { projectId, before: place, text }, mainIds)
-  const orderOf = statement(connection, 'SELECT order_index FROM chapters WHERE id = ?').pluck()
-  const states = readAssetStatesAtChapterEntry(connection, projectId, place.id, { assetIds })
+  const mainIds = present.slice(0, MAX_PRESENT_CHARACTERS).map(({ assetId }) => assetId)
+  const known = buildKnowledgeSlice(connection, moment, mainIds)
   const readDetails = statement(
     connection,
     `SELECT nullif(trim(details.voice_style), '') AS voiceStyle, nullif(trim(details.taboos), '') AS taboos,
@@ -198,16 +235,8 @@ function readCharacters(
        ON details.asset_id = assets.id AND details.deleted_at IS NULL
      WHERE assets.id = ?`,
   )
-  return present.toSorted(byMember('assetId')).map(({ assetId, name }) => ({
-    name,
-    state: states
-      .filter((state) => state.assetId === assetId && state.value.trim())
-      .map(({ facet, value, sourceChapterId }) => ({
-        facet,
-        value,
-        chapterOrder: sourceChapterId ? (orderOf.get(sourceChapterId) as number) : null,
-      }))
-      .sort(byMember('facet')),
+  return readStates(connection, moment, present).map(({ assetId, ...character }) => ({
+    ...character,
     knows: known.get(assetId) ?? null,
     ...(readDetails.get(assetId) as Pick<
       ReviewedCharacter,
@@ -216,15 +245,74 @@ function readCharacters(
   }))
 }
 
-/** Whom the text calls by name, those first who are named most often. */
-function findNamedCharacters(connection: Connection, projectId: string, text: string): string[] {
-  const characters = listAssetNames(connection, projectId).filter(({ type }) => type === 'character')
-  const counts = new Map<string, number>()
-  for (const { asset } of createNameFinder(characters)(text))
-    counts.set(asset.id, (counts.get(asset.id) ?? 0) + 1)
-  return [...counts]
-    .sort(([one, count], [other, otherCount]) => otherCount - count || (one < other ? -1 : 1))
-    .map(([id]) => id)
+function readStates(
+  connection: Connection,
+  { projectId, place, text }: Moment,
+  assets: readonly Present[],
+): (ReviewedThing & Present)[] {
+  const orderOf = statement(connection, 'SELECT order_index FROM chapters WHERE id = ?').pluck()
+  const chosen = chooserFor(text)
+  const ids = assets.map(({ assetId }) => assetId)
+  const states = readAssetStatesWithEnded(connection, projectId, place.id, ids)
+  return assets.toSorted(byMember('assetId')).map(({ assetId, name }) => {
+    const own = states.filter((state) => state.assetId === assetId && state.value.trim())
+    const told = own.map(({ facet, value, sourceChapterId, hasEnded }) => ({
+      text: `${facet} ${value}`,
+      chapterOrder: sourceChapterId ? (orderOf.get(sourceChapterId) as number) : null,
+      hasEnded,
+      facet,
+      value,
+    }))
+    const bare = ({ facet, value, chapterOrder }: ReviewedState) => ({ facet, value, chapterOrder })
+    const ended = told.filter(({ hasEnded }) => hasEnded)
+    return {
+      assetId,
+      name,
+      state: told
+        .filter(({ hasEnded }) => !hasEnded)
+        .map(bare)
+        .sort(byMember('facet')),
+      endedState: chosen(ended, MAX_ENDED_STATES).map(bare),
+    }
+  })
+}
+
+function readEvents(
+  connection: Connection,
+  { projectId, place, text }: Moment,
+  participants: readonly Present[],
+): ConsistencyReviewCriteria['events'] {
+  if (participants.length === 0) return []
+  const { items } = searchEvents(connection, projectId, place, {
+    participantAssetIds: participants.map(({ assetId }) => assetId),
+    limit: LATEST_EVENTS,
+  })
+  const events = items.map(({ name, summary, sourceChapter }) => ({
+    text: [name, summary].filter(Boolean).join(': '),
+    chapterOrder: sourceChapter.orderIndex,
+  }))
+  return chooserFor(text)(events, MAX_EVENTS)
+}
+
+/** What the text calls by name, first what is named most often. */
+function findNamedAssets(
+  connection: Connection,
+  projectId: string,
+  text: string,
+): (Present & { type: string })[] {
+  const counts = new Map<string, { named: Present & { type: string }; count: number }>()
+  for (const { asset } of createNameFinder(listAssetNames(connection, projectId))(text)) {
+    const known = counts.get(asset.id)
+    if (known) known.count++
+    else
+      counts.set(asset.id, {
+        named: { assetId: asset.id, name: asset.names[0]!, type: asset.type },
+        count: 1,
+      })
+  }
+  return [...counts.values()]
+    .sort((one, other) => other.count - one.count || (one.named.assetId < other.named.assetId ? -1 : 1))
+    .map(({ named }) => named)
 }
 
 /** Of the last chapter that has a text: an empty one tells nothing. Null also while that text is on its way. */

@@ -1,6 +1,7 @@
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
 import { comparableText } from '../../../shared/text/index.ts'
 import type { ChapterPlace } from '../../novel/index.ts'
-import { fillCopy, REVIEW_COPY } from '../../prompts/index.ts'
+import { fillCopy, reviewCopyFor } from '../../prompts/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { readCharacterClaimsAtOrder, readEventAwarenessAtOrder } from '../../story/index.ts'
 
@@ -23,9 +24,15 @@ export interface KnowledgeSlice {
 /** What these characters know before a chapter, and what they can't know, as far as the chapter may touch on it. */
 export function buildKnowledgeSlice(
   connection: Connection,
-  { projectId, before, text }: { projectId: string; before: ChapterPlace; text: string },
+  {
+    language,
+    projectId,
+    place: before,
+    text,
+  }: { language: ProjectLanguage; projectId: string; place: ChapterPlace; text: string },
   characterAssetIds: readonly string[],
 ): Map<string, KnowledgeSlice> {
+  const copy = reviewCopyFor(language)
   const known = new Map(characterAssetIds.map((id) => [id, [] as KnowledgeEntry[]]))
   for (const claim of readCharacterClaimsAtOrder(connection, projectId, before, { characterAssetIds }))
     known.get(claim.characterAssetId)?.push({
@@ -36,7 +43,7 @@ export function buildKnowledgeSlice(
   for (const event of readEventAwarenessAtOrder(connection, projectId, before, { characterAssetIds })) {
     const isAware = event.awareness === 'aware'
     known.get(event.characterAssetId)?.push({
-      text: fillCopy(isAware ? REVIEW_COPY.knowsOf : REVIEW_COPY.knowsNotOf, { event: event.eventName }),
+      text: fillCopy(isAware ? copy.knowsOf : copy.knowsNotOf, { event: event.eventName }),
       stance: isAware ? 'believes' : 'unknown',
       chapterOrder: event.sourceChapterOrderIndex,
     })
@@ -59,15 +66,20 @@ export function buildKnowledgeSlice(
   )
 }
 
-const orderOf = ({ chapterOrder }: KnowledgeEntry): number => chapterOrder ?? 0
-const byText = (one: KnowledgeEntry, other: KnowledgeEntry): number =>
+/** What a chapter may touch on. */
+type Touched = Pick<KnowledgeEntry, 'text' | 'chapterOrder'>
+
+const orderOf = ({ chapterOrder }: Touched): number => chapterOrder ?? 0
+const byText = (one: Touched, other: Touched): number =>
   one.text < other.text ? -1 : Number(one.text > other.text)
 
 /** First what shares most words with the chapter, then the newest; told in the order of the book. */
-function chooserFor(text: string): (entries: readonly KnowledgeEntry[], cap: number) => KnowledgeEntry[] {
+export function chooserFor(
+  text: string,
+): <Entry extends Touched>(entries: readonly Entry[], cap: number) => Entry[] {
   const spoken = wordsOf(text)
   const shared = new Map<string, number>()
-  const weigh = ({ text: entry }: KnowledgeEntry): number => {
+  const weigh = ({ text: entry }: Touched): number => {
     let weight = shared.get(entry)
     if (weight === undefined) {
       weight = [...wordsOf(entry)].filter((word) => spoken.has(word)).length

@@ -1,25 +1,27 @@
 import {
-  CONSISTENCY_REVIEW_SYSTEM_PROMPT,
   fillCopy,
   MANUSCRIPT_LANGUAGE_GUIDANCE,
-  REVIEW_COPY as COPY,
   REVIEW_LANGUAGE_RULES,
+  reviewCopyFor,
 } from '../../prompts/index.ts'
 import type {
   ChapterPlanSnapshot,
   ConsistencyReviewCriteria,
   ConsistencyReviewInput,
   ReviewedCharacter,
+  ReviewedThing,
 } from './input.ts'
 
 /** What a model reads for one review. */
 export const reviewMessages = (input: ConsistencyReviewInput) => [
-  { role: 'system' as const, content: CONSISTENCY_REVIEW_SYSTEM_PROMPT },
+  { role: 'system' as const, content: reviewCopyFor(input.language).system },
   { role: 'user' as const, content: buildConsistencyReviewPrompt(input) },
 ]
 
-const chapterLabel = (order: number | null): string =>
-  order ? fillCopy(COPY.chapter, { order }) : COPY.always
+type Copy = ReturnType<typeof reviewCopyFor>
+
+const chapterLabel = (copy: Copy, order: number | null): string =>
+  order ? fillCopy(copy.chapter, { order }) : copy.always
 
 function buildConsistencyReviewPrompt({
   language,
@@ -28,14 +30,15 @@ function buildConsistencyReviewPrompt({
   criteria,
   plan,
 }: ConsistencyReviewInput): string {
+  const copy = reviewCopyFor(language)
   return [
     `Manuscript language: ${language}. ${MANUSCRIPT_LANGUAGE_GUIDANCE[language]}\n${REVIEW_LANGUAGE_RULES}`,
-    COPY.criteria,
-    ...renderCriteria(criteria),
-    ...(plan ? [renderPlan(plan)] : []),
-    `${COPY.chapterHeading}${chapterTitle}`,
+    copy.criteria,
+    ...renderCriteria(copy, criteria),
+    ...(plan ? [renderPlan(copy, plan)] : []),
+    `${copy.chapterHeading}${chapterTitle}`,
     chapterText,
-    `---\n${plan ? COPY.closingWithPlan : COPY.closing}`,
+    `---\n${plan ? copy.closingWithPlan : copy.closing}`,
   ]
     .filter(Boolean)
     .join('\n\n')
@@ -44,76 +47,112 @@ function buildConsistencyReviewPrompt({
 const section = (heading: string, lines: readonly string[], none: string): string =>
   `${heading}\n${lines.length ? lines.join('\n') : none}`
 
-const renderCriteria = (criteria: ConsistencyReviewCriteria): string[] => [
-  section(COPY.characters, criteria.presentCharacters.map(renderCharacter), COPY.noCharacters),
+const renderCriteria = (copy: Copy, criteria: ConsistencyReviewCriteria): string[] => [
   section(
-    COPY.plotlines,
+    copy.characters,
+    criteria.presentCharacters.map((character) => renderCharacter(copy, character)),
+    copy.noCharacters,
+  ),
+  ...(criteria.things.length
+    ? [
+        section(
+          copy.things,
+          criteria.things.map((thing) => `- ${thing.name}: ${renderStates(copy, thing)}`),
+          '',
+        ),
+      ]
+    : []),
+  section(
+    copy.events,
+    criteria.events.map(({ text, chapterOrder }) =>
+      fillCopy(copy.event, { chapter: chapterLabel(copy, chapterOrder), text }),
+    ),
+    copy.noEvents,
+  ),
+  section(
+    copy.plotlines,
     criteria.activePlotlines.map(({ name, currentState, effectCount }) =>
-      fillCopy(COPY.plotline, { name, state: currentState ?? COPY.noState, count: effectCount }),
+      fillCopy(copy.plotline, { name, state: currentState ?? copy.noState, count: effectCount }),
     ),
-    COPY.noPlotlines,
+    copy.noPlotlines,
   ),
   section(
-    COPY.payoffs,
+    copy.payoffs,
     criteria.duePayoffs.map(({ name, description, chapterOrder }) =>
-      fillCopy(COPY.payoff, { planted: chapterLabel(chapterOrder), name, description }),
+      fillCopy(copy.payoff, { planted: chapterLabel(copy, chapterOrder), name, description }),
     ),
-    COPY.noPayoffs,
+    copy.noPayoffs,
   ),
   section(
-    COPY.timeAnchor,
+    copy.timeAnchor,
     criteria.timeAnchor
-      ? [`【${chapterLabel(criteria.timeAnchor.chapterOrder)}】${criteria.timeAnchor.text}`]
+      ? [
+          fillCopy(copy.ending, {
+            chapter: chapterLabel(copy, criteria.timeAnchor.chapterOrder),
+            text: criteria.timeAnchor.text,
+          }),
+        ]
       : [],
-    COPY.noTimeAnchor,
+    copy.noTimeAnchor,
   ),
   section(
-    COPY.exceptions,
+    copy.exceptions,
     criteria.exceptions.map(({ type, note, chapterOrder }) =>
-      fillCopy(COPY.exception, { type, chapter: chapterLabel(chapterOrder), note }),
+      fillCopy(copy.exception, { type, chapter: chapterLabel(copy, chapterOrder), note }),
     ),
-    COPY.noExceptions,
+    copy.noExceptions,
   ),
 ]
 
-function renderCharacter(character: ReviewedCharacter): string {
-  const { name, state, knows, taboos, voiceStyle } = character
-  const states = state.map(
-    ({ facet, value, chapterOrder }) => `【${chapterLabel(chapterOrder)}】${facet}=${value}`,
+function renderStates(copy: Copy, { state, endedState }: ReviewedThing): string {
+  const told = (entry: string) => (one: ReviewedThing['state'][number]) =>
+    fillCopy(entry, {
+      facet: one.facet,
+      value: one.value,
+      chapter: chapterLabel(copy, one.chapterOrder),
+    })
+  return [...state.map(told(copy.stateEntry)), ...endedState.map(told(copy.endedState))].join(copy.separator)
+}
+
+function renderCharacter(copy: Copy, character: ReviewedCharacter): string {
+  const { name, knows, taboos, voiceStyle } = character
+  const known = knows?.knowledge.map(({ text, stance, chapterOrder }) =>
+    fillCopy(copy.knowledgeEntry, {
+      stance: copy.stances[stance] ?? stance,
+      chapter: chapterLabel(copy, chapterOrder),
+      text,
+    }),
   )
-  const known = knows?.knowledge.map(
-    ({ text, stance, chapterOrder }) =>
-      `【${COPY.stances[stance] ?? stance}·${chapterLabel(chapterOrder)}】${text}`,
-  )
+  const joined = (entries: readonly string[]) => entries.join(copy.separator)
   return [
     `- ${name}`,
-    `${COPY.state}${states.join('；') || COPY.noState}`,
-    ...(known ? [`${COPY.knowledge}${known.join('；') || COPY.noKnowledge}`] : []),
-    ...(taboos ? [`${COPY.taboos}${taboos}`] : []),
-    ...(voiceStyle ? [`${COPY.voiceStyle}${voiceStyle}`] : []),
-    ...(knows?.criticalUnknowns.length ? [`${COPY.unknowns}${knows.criticalUnknowns.join('；')}`] : []),
+    `${copy.state}${renderStates(copy, character) || copy.noState}`,
+    ...(known ? [`${copy.knowledge}${joined(known) || copy.noKnowledge}`] : []),
+    ...(taboos ? [`${copy.taboos}${taboos}`] : []),
+    ...(voiceStyle ? [`${copy.voiceStyle}${voiceStyle}`] : []),
+    ...(knows?.criticalUnknowns.length ? [`${copy.unknowns}${joined(knows.criticalUnknowns)}`] : []),
   ].join('\n')
 }
 
 /** Empty for a plan that says nothing. */
-function renderPlan({ chapterPlan, masterArc }: ChapterPlanSnapshot): string {
+function renderPlan(copy: Copy, { chapterPlan, masterArc }: ChapterPlanSnapshot): string {
   const line = (label: string, text = '') => (text ? [`${label}${text}`] : [])
   const list = (label: string, items: readonly string[] = []) => (items.length ? [label, ...items] : [])
   const pairs = masterArc?.setupPayoffs.map(({ setup, payoff }) => `${setup} → ${payoff}`)
   const lines = [
-    ...line(COPY.goal, chapterPlan?.goal),
-    ...line(COPY.coreConflict, chapterPlan?.coreConflict),
+    ...line(copy.goal, chapterPlan?.goal),
+    ...line(copy.coreConflict, chapterPlan?.coreConflict),
     ...list(
-      COPY.beats,
+      copy.beats,
       chapterPlan?.beats.map((beat, index) => `${index + 1}. ${beat}`),
     ),
     ...list(
-      COPY.forbiddenReveals,
+      copy.forbiddenReveals,
       chapterPlan?.forbiddenReveals.map((reveal) => `- ${reveal}`),
     ),
-    ...line(COPY.terminalGoal, masterArc?.terminalGoal),
-    ...line(COPY.escalation, masterArc?.escalation),
-    ...line(COPY.setupPayoffs, pairs?.join('；')),
+    ...line(copy.terminalGoal, masterArc?.terminalGoal),
+    ...line(copy.escalation, masterArc?.escalation),
+    ...line(copy.setupPayoffs, pairs?.join(copy.separator)),
   ]
-  return lines.length ? `${COPY.plan}\n${lines.join('\n')}` : ''
+  return lines.length ? `${copy.plan}\n${lines.join('\n')}` : ''
 }

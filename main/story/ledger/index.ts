@@ -41,6 +41,7 @@ export {
 } from './state-edits.ts'
 export {
   readAssetStatesAtChapterEntry,
+  readAssetStatesWithEnded,
   readCurrentAssetStates,
   rebuildStateProjection,
 } from './state-reads.ts'

@@ -23,6 +23,8 @@ interface AssetState extends StateKey {
   projectId: string
   value: string
   sourceChapterId: string | null
+  /** Holds no longer: the chapter has ended it. */
+  hasEnded?: true
 }
 
 /** A state with the record that gave it. */
@@ -101,13 +103,35 @@ export function readAssetStatesAtChapterEntry(
 ): AssetState[] {
   const before = requireEntryOrder(connection, projectId, targetChapterId)
   const states = assetIds
-    ? findLatestStates(connection, projectId, distinctIds(assetIds), before)
+    ? findLatestStates(connection, projectId, distinctIds(assetIds), before).filter(isHolding)
     : foldStates(connection, projectId, {}, { before })
   return toStates(projectId, states)
 }
 
+/** The same of a few assets, and what was so of them earlier and no longer is. */
+export function readAssetStatesWithEnded(
+  connection: Connection,
+  projectId: string,
+  targetChapterId: string,
+  assetIds: readonly string[],
+): AssetState[] {
+  const before = requireEntryOrder(connection, projectId, targetChapterId)
+  return findLatestStates(connection, projectId, distinctIds(assetIds), before).flatMap((row) => {
+    if (isHolding(row)) return toStates(projectId, [row])
+    const history = readStateHistory(connection, projectId, row)
+    const earlier = history.slice(
+      0,
+      history.findIndex(({ id }) => id === row.id),
+    )
+    const value = earlier.findLast(isHolding)?.value
+    return value ? [{ ...toStates(projectId, [{ ...row, value }])[0]!, hasEnded: true }] : []
+  })
+}
+
+const isHolding = ({ action }: StateRow): boolean => action !== 'clear'
+
 /**
- * What holds of a few assets before a chapter. A long novel has thousands of records of its main characters; this goes back
+ * The latest word on each state of a few assets before a chapter. A long novel has thousands of records of its main characters; this goes back
  * chapter by chapter, and only until every state that they ever had is found.
  */
 function findLatestStates(
@@ -127,7 +151,7 @@ function findLatestStates(
       if (latest.size === count) break
     }
   }
-  return [...latest.values()].filter(({ action }) => action !== 'clear')
+  return [...latest.values()]
 }
 
 const OF_ASSETS = 'asset_id IN (SELECT value FROM json_each(@assetIds))'
