@@ -75,7 +75,9 @@ test('a conversation that has made a novel has the skills to write it, and none 
   await talk.settled()
   const answers = talk.results()
   expect(answers[0]).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
-  expect(answers.at(-1)).toMatchObject({ items: [{ name: 'implement-chapter-plan', body: expect.anything() }] })
+  expect(answers.at(-1)).toMatchObject({
+    items: [{ name: 'implement-chapter-plan', body: expect.anything() }],
+  })
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('- chapter-plan')
 })
 

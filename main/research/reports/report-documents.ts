@@ -1,6 +1,12 @@
 import { type ResearchReport, researchReportText } from '../../../shared/research/index.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
-import { type DocumentFamily, documentPath, matchesLocator, parseDocumentPath } from '../../tools/index.ts'
+import {
+  type DocumentFamily,
+  documentPath,
+  matchesLocator,
+  parseDocumentPath,
+  sameInAll,
+} from '../../tools/index.ts'
 import { getResearchReport } from './reports.ts'
 
 /** The reports that a conversation has made. All others are found with `list_research`. */
@@ -9,8 +15,10 @@ export const reportTexts: DocumentFamily = {
   foundIn: 'global',
   format: {
     type: 'markdown',
-    hint: 'Published research is immutable. Use web_fetch or read_research_source and write_deconstruction_report for new work.',
-    example: '',
+    texts: sameInAll({
+      hint: 'Published research is immutable. Use web_fetch or read_research_source and write_deconstruction_report for new work.',
+      example: '',
+    }),
     maxChars: 1_000_000,
   },
   find(connection, { role, sessionId }, wanted) {

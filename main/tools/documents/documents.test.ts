@@ -13,6 +13,7 @@ import {
 import { ScriptedConversation } from '../scripted-conversation.ts'
 import { registerDocuments } from './families.ts'
 import type { DocumentFamily } from './family.ts'
+import { sameInAll } from './formats.ts'
 import { matchesLocator } from './locators.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nRain is never a metaphor.'
@@ -21,7 +22,7 @@ const RULES = 'No dreams.\nNo prologue.\nRain is never a metaphor.'
 let notes: { path: string; name: string; text: string }[]
 const noteFamily: DocumentFamily = {
   kind: 'note' as DocumentKind,
-  format: { type: 'markdown', hint: 'Short.', example: 'Short.', maxChars: 1000 },
+  format: { type: 'markdown', texts: sameInAll({ hint: 'Short.', example: 'Short.' }), maxChars: 1000 },
   find: (_connection, _scope, wanted) =>
     notes
       .map(({ path, name }) => ({ path, locator: { kind: 'note', name, filter: { id: path } } }))
@@ -199,7 +200,7 @@ test('the overview is written the same way, and details tell about its format', 
     ],
   )
   expect(first).toMatchObject({ content: 'Mei leaves.', editable: true, format: 'markdown' })
-  expect(guide).toMatchObject({ editable: false, content: expect.stringContaining('不分章') })
+  expect(guide).toMatchObject({ editable: false, content: expect.stringContaining('not chapter by chapter') })
   expect(talk.toolAnswers().at(-1)).toContain('READ_ONLY')
   expect(talk.database.read((db) => getProject(db, projectId)!.description)).toBe('Mei stays.')
 })

@@ -55,14 +55,19 @@ export interface DocumentFamily {
 
 export interface DocumentFormat {
   type: 'markdown' | 'yaml' | 'json'
+  texts: Record<ToolScope['language'], FormatTexts>
+  maxChars: number
+  /** Of its fields, where a document is more than a text. */
+  schema?: () => object
+}
+
+export interface FormatTexts {
   /** What the model must know before it writes one. */
   hint: string
   /** Empty where nobody writes any, and the hint says all. */
   example: string
-  maxChars: number
-  /** Where a document is more than a text: what the model must know of its fields, and their JSON schema. */
+  /** Where a document is more than a text: what the model must know of its fields. */
   guide?: string
-  schema?: () => object
 }
 
 export interface DocumentEntry {

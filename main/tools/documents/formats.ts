@@ -1,19 +1,29 @@
 import { z } from 'zod'
 import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
 import { documentFamilies, familyOf } from './families.ts'
-import type { DocumentFamily, DocumentFormat } from './family.ts'
+import type { DocumentFamily, DocumentFormat, FormatTexts } from './family.ts'
 import { type DocumentLocator, matchesLocator } from './locators.ts'
 import { documentPath, parseDocumentPath } from './paths.ts'
 
 /** How a document is changed that can be written by its name. */
-export const WRITING_GUIDE =
-  'read_document 返回 nextOffset 用于续页、kind/name/filter 用于编辑；replace_document/edit_document 原子保存并返回保存结果。'
+export const WRITING_GUIDE: Record<ToolScope['language'], string> = {
+  'zh-CN':
+    'read_document 返回 nextOffset 用于续页、kind/name/filter 用于编辑；replace_document/edit_document 原子保存并返回保存结果。',
+  'en-US':
+    'read_document returns nextOffset to read on, and kind, name and filter for edits. replace_document and edit_document save all or nothing, and return what was saved.',
+}
+
+export const sameInAll = (texts: FormatTexts): DocumentFormat['texts'] => ({ 'zh-CN': texts, 'en-US': texts })
 
 /** What there is to read about a format. */
-const SECTIONS: Record<string, (family: DocumentFamily) => string> = {
-  guide: ({ format: { hint, guide }, write }) => `${guide ?? (write ? `${hint}\n${WRITING_GUIDE}` : hint)}\n`,
-  example: ({ format }) => `${format.example}\n`,
+const SECTIONS: Record<string, (family: DocumentFamily, language: ToolScope['language']) => string> = {
+  guide({ format, write }, language) {
+    const { hint, guide } = format.texts[language]
+    return `${guide ?? (write ? `${hint}\n${WRITING_GUIDE[language]}` : hint)}\n`
+  },
+  example: ({ format }, language) => `${format.texts[language].example}\n`,
   schema: ({ format: { maxChars, schema } }) =>
     JSON.stringify(schema?.() ?? toolInputSchema(z.string().max(maxChars)), null, 2),
 }
@@ -32,12 +42,12 @@ export const formatLocators = (kind: string): Record<string, DocumentLocator> =>
 /** Nobody looks for these among the author's documents: they are found only when they are asked for. */
 export const formatResources: DocumentFamily = {
   kind: KIND,
-  format: { type: 'markdown', hint: '', example: '', maxChars: 0 },
+  format: { type: 'markdown', texts: sameInAll({ hint: '', example: '' }), maxChars: 0 },
   shown: () => [],
   find(_connection, _scope, wanted) {
     if (wanted.kind !== KIND) return []
     return documentFamilies()
-      .filter(({ format }) => format.example)
+      .filter(({ format }) => format.texts['en-US'].example)
       .flatMap(({ kind, format }) =>
         Object.keys(SECTIONS).map((section) => ({
           path: documentPath('app', ['formats', kind, '1', 'update', fileOf(section, format)]),
@@ -46,7 +56,7 @@ export const formatResources: DocumentFamily = {
       )
       .filter(({ locator }) => matchesLocator(locator, wanted))
   },
-  read(_scope, path) {
+  read({ language }, path) {
     const [, kind, , , file] = parseDocumentPath(path).segments
     const family = familyOf(kind)
     const section = SECTIONS[file?.split('.')[0] ?? '']
@@ -55,7 +65,7 @@ export const formatResources: DocumentFamily = {
         'DOCUMENT_NOT_FOUND',
         'Unknown format resource. Use the paths in a document read result.',
       )
-    const text = section(family)
+    const text = section(family, language)
     return { text, revision: digestOf([path, text]) }
   },
 }

@@ -62,8 +62,8 @@ export const readDocument = (scope: ToolScope) =>
           ...(detail &&
             !isFormat && {
               format: format.type,
-              instructions: format.hint,
-              ...(format.example && formatLocators(kind)),
+              instructions: format.texts[scope.language].hint,
+              ...(format.texts[scope.language].example && formatLocators(kind)),
             }),
         },
       }

@@ -43,9 +43,16 @@ const FORMAT = {
   maxChars: SKILL_BODY_MAX_CHARS + 10_000,
 } as const
 
-const told = (hint: string) => ({
+const LINKS: Record<ToolScope['language'], string> = {
+  'zh-CN': '相对链接只能指向同一技能里已有的 SKILL.md 或 references/名称.md。内置和市场技能只读。',
+  'en-US':
+    'Relative links lead only to the SKILL.md or a references/name.md that the same skill has. Skills that ship with the program or come from the marketplace are read only.',
+}
+
+const told = (language: ToolScope['language'], hint: string, example: string) => ({
   hint,
-  guide: `${hint}\n${WRITING_GUIDE}\n相对链接只能指向同一技能里已有的 SKILL.md 或 references/名称.md。内置和市场技能只读。`,
+  example,
+  guide: `${hint}\n${WRITING_GUIDE[language]}\n${LINKS[language]}`,
 })
 
 /** What the header and the text below it may hold. */
@@ -58,10 +65,18 @@ export const skillTexts: DocumentFamily = {
   kind: 'skill',
   format: {
     ...FORMAT,
-    ...told(
-      `---，description 一行（${SKILL_DESCRIPTION_MAX_CHARS} 字符内，说清何时使用），---，然后 Markdown 正文（${SKILL_BODY_MAX_CHARS} 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。`,
-    ),
-    example: '---\ndescription: 写信、信封、便条时使用。\n---\n先写笔迹，再写信上的字。',
+    texts: {
+      'zh-CN': told(
+        'zh-CN',
+        `---，description 一行（${SKILL_DESCRIPTION_MAX_CHARS} 字符内，说清何时使用），---，然后 Markdown 正文（${SKILL_BODY_MAX_CHARS} 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。`,
+        '---\ndescription: 写信、信封、便条时使用。\n---\n先写笔迹，再写信上的字。',
+      ),
+      'en-US': told(
+        'en-US',
+        `---, a line "description: …" that says when to use it (up to ${SKILL_DESCRIPTION_MAX_CHARS} characters), ---, then Markdown (up to ${SKILL_BODY_MAX_CHARS}). Name and audience don't stand in the file; add and remove references with manage_skill.`,
+        '---\ndescription: For letters, envelopes and notes.\n---\nFirst the hand, then what the letter says.',
+      ),
+    },
     schema: () => schemaOf(SKILL_DESCRIPTION_MAX_CHARS),
   },
   find: (connection, scope, wanted) =>
@@ -103,10 +118,18 @@ export const skillReferences: DocumentFamily = {
   kind: 'skill-reference',
   format: {
     ...FORMAT,
-    ...told(
-      `---，description 一行（${REFERENCE_DESCRIPTION_MAX_CHARS} 字符内），---，然后 Markdown 正文（${SKILL_BODY_MAX_CHARS} 字符内）。文件名不变；增减参考资料用 manage_skill。`,
-    ),
-    example: '---\ndescription: 场景检查的详细例子。\n---\n# 例子\n\n描述角色目标、阻力与代价。',
+    texts: {
+      'zh-CN': told(
+        'zh-CN',
+        `---，description 一行（${REFERENCE_DESCRIPTION_MAX_CHARS} 字符内），---，然后 Markdown 正文（${SKILL_BODY_MAX_CHARS} 字符内）。文件名不变；增减参考资料用 manage_skill。`,
+        '---\ndescription: 场景检查的详细例子。\n---\n# 例子\n\n描述角色目标、阻力与代价。',
+      ),
+      'en-US': told(
+        'en-US',
+        `---, a line "description: …" (up to ${REFERENCE_DESCRIPTION_MAX_CHARS} characters), ---, then Markdown (up to ${SKILL_BODY_MAX_CHARS}). The name of the file stays; add and remove references with manage_skill.`,
+        '---\ndescription: Examples for a check of scenes.\n---\n# Examples\n\nWhat somebody wants, what is in the way, and what it costs.',
+      ),
+    },
     schema: () => schemaOf(REFERENCE_DESCRIPTION_MAX_CHARS),
   },
   find(connection, scope, wanted) {

@@ -31,55 +31,101 @@ const templatePath = (id: string): string => documentPath('app', ['templates', i
 const textOf = ({ title, sections, structure }: TemplateContent): string =>
   serializeDocumentYaml({ title, sections, structure })
 
-const EXAMPLE: TemplateContent = {
-  title: '代价推动的调查',
-  sections: [
-    {
-      id: 'investigation',
-      kind: 'method',
-      category: 'conflict',
-      title: '代价',
-      content: '每次调查都会增加主角承担的代价。',
-      mechanismRole: 'core',
-    },
-  ],
-  structure: {
-    scaffoldVersion: 2,
-    summary: '主角在不断增加的代价中接近真相。',
-    useCases: ['调查故事'],
-    phases: [],
-    beats: [
+interface ExampleWords {
+  title: string
+  cost: string
+  everyTime: string
+  summary: string
+  useCase: string
+  beat: string
+  who: string
+  seeks: string
+  never: string
+}
+
+const exampleOf = (words: ExampleWords): string => {
+  const template: TemplateContent = {
+    title: words.title,
+    sections: [
       {
-        id: 'discovery',
-        sectionId: 'investigation',
-        label: '发现第一条线索',
-        role: 'setup',
-        start: 0,
-        end: 15,
-        after: [],
+        id: 'investigation',
+        kind: 'method',
+        category: 'conflict',
+        title: words.cost,
+        content: words.everyTime,
+        mechanismRole: 'core',
       },
     ],
-    assetTemplates: {
-      characters: [
+    structure: {
+      scaffoldVersion: 2,
+      summary: words.summary,
+      useCases: [words.useCase],
+      phases: [],
+      beats: [
         {
-          id: 'investigator',
-          name: '调查者',
-          type: 'character',
-          description: '寻找失踪的朋友。',
-          taboos: '不牺牲无辜者。',
+          id: 'discovery',
+          sectionId: 'investigation',
+          label: words.beat,
+          role: 'setup',
+          start: 0,
+          end: 15,
+          after: [],
         },
       ],
+      assetTemplates: {
+        characters: [
+          {
+            id: 'investigator',
+            name: words.who,
+            type: 'character',
+            description: words.seeks,
+            taboos: words.never,
+          },
+        ],
+      },
     },
-  },
+  }
+  return serializeDocumentYaml(template).trimEnd()
 }
+
+const planExampleOf = (title: string, genre: string): string =>
+  serializeDocumentYaml({ title, genre, parameterValues: {}, choices: {}, changes: [] }).trimEnd()
 
 /** Those that the author has named in this conversation, and those that the assistant has made in it. */
 export const templateTexts: DocumentFamily = {
   kind: 'template',
   format: {
     type: 'yaml',
-    hint: '创作模板的 YAML：title、sections、structure。只改需要变化的内容，其余照原样留着。{{变量}} 和 {% if 选择 %}…{% endif %} 只能用模板里声明过的。',
-    example: serializeDocumentYaml(EXAMPLE).trimEnd(),
+    texts: {
+      'zh-CN': {
+        hint: '创作模板的 YAML：title、sections、structure。只改需要变化的内容，其余照原样留着。{{变量}} 和 {% if 选择 %}…{% endif %} 只能用模板里声明过的。',
+        example: exampleOf({
+          title: '代价推动的调查',
+          cost: '代价',
+          everyTime: '每次调查都会增加主角承担的代价。',
+          summary: '主角在不断增加的代价中接近真相。',
+          useCase: '调查故事',
+          beat: '发现第一条线索',
+          who: '调查者',
+          seeks: '寻找失踪的朋友。',
+          never: '不牺牲无辜者。',
+        }),
+      },
+      'en-US': {
+        hint: 'A writing template as YAML: title, sections, structure. Change only what has to change, and leave the rest as it stands. {{variable}} and {% if choice %}…{% endif %} take only what the template declares.',
+        example: exampleOf({
+          title: 'An inquiry that costs',
+          cost: 'The price',
+          everyTime: 'Each thing that she finds out costs her more than the last.',
+          summary: 'She comes closer to the truth, and it costs her more each time.',
+          useCase: 'stories of an inquiry',
+          beat: 'The first trace',
+          who: 'The one who asks',
+          seeks: 'Looks for a friend who is gone.',
+          never: 'Let an innocent pay.',
+        }),
+      },
+    },
     schema: () => toolInputSchema(templateDraftSchema),
     maxChars: MAX_CHARS,
   },
@@ -159,16 +205,20 @@ export const templatePlanText: DocumentFamily = {
   foundIn: 'global',
   format: {
     type: 'yaml',
-    hint: '当前建书方案和它所用的模板，只读；修改请用 prepare_template_plan。',
-    guide:
-      '使用上下文已提供的模板与当前方案，prepare_template_plan 自动绑定本次建书。提交 title、genre、parameterValues、choices、changes，改编时仅附 templateChanges 的变化字段。缺少上下文或发生冲突时用 action:inspect 获取方案与模板。作者在聊天方案卡确认后，程序一次创建全部产物。',
-    example: serializeDocumentYaml({
-      title: '调查者的代价',
-      genre: '悬疑惊悚',
-      parameterValues: {},
-      choices: {},
-      changes: [],
-    }).trimEnd(),
+    texts: {
+      'zh-CN': {
+        hint: '当前建书方案和它所用的模板，只读；修改请用 prepare_template_plan。',
+        guide:
+          '使用上下文已提供的模板与当前方案，prepare_template_plan 自动绑定本次建书。提交 title、genre、parameterValues、choices、changes，改编时仅附 templateChanges 的变化字段。缺少上下文或发生冲突时用 action:inspect 获取方案与模板。作者在聊天方案卡确认后，程序一次创建全部产物。',
+        example: planExampleOf('调查者的代价', '悬疑惊悚'),
+      },
+      'en-US': {
+        hint: 'The novel plan and the template that it uses, read only. Change it with prepare_template_plan.',
+        guide:
+          'Work from the template and the plan that stand in the context; prepare_template_plan knows which they are. Send title, genre, parameterValues, choices and changes; of templateChanges only the fields that change. Where the context lacks them, or after a conflict, action: inspect gives plan and template. Once the author has confirmed the plan on its card, the program creates all of it at once.',
+        example: planExampleOf('What it costs to ask', 'suspense and thriller'),
+      },
+    },
     schema: () => toolInputSchema(planFields),
     maxChars: MAX_CHARS,
   },

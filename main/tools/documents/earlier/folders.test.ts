@@ -5,6 +5,7 @@ import { type ToolScope, toolScopeOf } from '../../../assistant/index.ts'
 import { createProject } from '../../../novel/index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
 import { registerDocuments } from '../families.ts'
+import { sameInAll } from '../formats.ts'
 import { listAgentDocuments, type ListingRequest } from './listing.ts'
 import { manageDocumentInput } from './manage-document.ts'
 import { readAgentDocument, searchAgentDocuments } from './search.ts'
@@ -13,7 +14,7 @@ let notes: Record<string, string>
 registerDocuments(async () => [
   {
     kind: 'note' as DocumentKind,
-    format: { type: 'markdown', hint: 'Short.', example: '', maxChars: 1000 },
+    format: { type: 'markdown', texts: sameInAll({ hint: 'Short.', example: '' }), maxChars: 1000 },
     find: () =>
       Object.keys(notes).map((name) => ({
         path: `app://notes/${name}/text.md`,

@@ -3,6 +3,7 @@ import { digestOf, DocumentError } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection, LocalDatabase } from '../../../runtime/index.ts'
 import type { DocumentEntry, DocumentFamily } from '../family.ts'
+import { sameInAll } from '../formats.ts'
 import { matchesLocator } from '../locators.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 
@@ -41,7 +42,7 @@ const entryOf = ({ id, kind, title: name }: LeftDocument, index: number): Docume
 export const leftTexts = (kind: LeftText['kind']): DocumentFamily => ({
   kind,
   isThere: (scope) => scope.database.read((connection) => leftIn(connection, scope, kind).length > 0),
-  format: { type: 'markdown', hint: 'Read only.', example: '', maxChars: 0 },
+  format: { type: 'markdown', texts: sameInAll({ hint: 'Read only.', example: '' }), maxChars: 0 },
   find: (connection, scope, wanted) =>
     leftIn(connection, scope, kind)
       .map(entryOf)

@@ -1,7 +1,7 @@
 import { digestOf, DocumentError } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
-import type { DocumentFormat } from '../family.ts'
+import type { DocumentFormat, FormatTexts } from '../family.ts'
 import { type NamedDocument, namedDocuments } from '../named.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 import { cursorAt, cursorOffset } from './cursors.ts'
@@ -91,11 +91,11 @@ export function listAgentDocuments(connection: Connection, scope: ToolScope, req
   const binding = digestOf(['list', directory ?? null, titleQuery ?? null, kind ?? null, told])
   const offset = cursorOffset(cursor, binding)
   const end = offset + limit
-  const formats: Record<string, Pick<DocumentFormat, 'type' | 'hint'>> = {}
+  const formats: Record<string, Pick<DocumentFormat, 'type'> & Pick<FormatTexts, 'hint'>> = {}
   for (const { document } of entries.slice(offset, end))
     if (document) {
-      const { type, hint } = document.family.format
-      formats[formatKeyOf(document)] = { type, hint }
+      const { type, texts } = document.family.format
+      formats[formatKeyOf(document)] = { type, hint: texts[scope.language].hint }
     }
   return {
     items: told.slice(offset, end),

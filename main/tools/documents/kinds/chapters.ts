@@ -43,8 +43,17 @@ export const chapterProse: DocumentFamily = {
   kind: KIND,
   format: {
     type: 'markdown',
-    hint: '章节正文是当前章节的规范化纯文本：一行一段，只在场景之间空一行，原有的空行要保留，不写章节标题，不用 Markdown。',
-    example: '雨停的时候，船已经走了。\n她把信折好，放回灯下。',
+    texts: {
+      'zh-CN': {
+        hint: '章节正文是当前章节的规范化纯文本：一行一段，只在场景之间空一行，原有的空行要保留，不写章节标题，不用 Markdown。',
+        example: '雨停的时候，船已经走了。\n她把信折好，放回灯下。',
+      },
+      'en-US': {
+        hint: 'The prose of this chapter as plain text: one paragraph a line, a blank line only between scenes, and keep those that are there. No chapter title, no Markdown.',
+        example:
+          'When the rain stopped, the boat had gone.\nShe folded the letter and put it back under the lamp.',
+      },
+    },
     maxChars: 1_000_000,
   },
   find: findByChapter(KIND, bodyPath),

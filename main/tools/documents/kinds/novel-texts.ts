@@ -24,8 +24,7 @@ interface NovelText {
   kind: 'project-rules' | 'project-synopsis'
   file: string
   titles: Record<ToolScope['language'], string>
-  hint: string
-  example: string
+  told: Record<ToolScope['language'], { hint: string; example: string }>
   read: (connection: Connection, projectId: string) => string | undefined
   write: (connection: Connection, projectId: string, content: string) => void
 }
@@ -39,8 +38,16 @@ export const writingRules = novelText({
   kind: 'project-rules',
   file: 'rules.md',
   titles: { 'en-US': 'Writing rules', 'zh-CN': '写作规则' },
-  hint: '作者对整部小说的要求。只改作者点名的几条，其余照原样留着。',
-  example: '角色的选择必须有可见的代价。',
+  told: {
+    'zh-CN': {
+      hint: '作者对整部小说的要求。只改作者点名的几条，其余照原样留着。',
+      example: '角色的选择必须有可见的代价。',
+    },
+    'en-US': {
+      hint: 'What the author wants in the whole novel. Change only what the author names, and leave the rest as it stands.',
+      example: 'Whatever a character chooses has a price that readers see.',
+    },
+  },
   read: (connection, projectId) => getProjectInstructions(connection, projectId)?.content,
   write: (connection, projectId, content) => upsertProjectInstructions(connection, { projectId, content }),
 })
@@ -49,8 +56,16 @@ export const novelOverview = novelText({
   kind: 'project-synopsis',
   file: OVERVIEW,
   titles: { 'en-US': 'Novel overview', 'zh-CN': '小说总纲' },
-  hint: '整本书的故事梗概，从开头写到结局，不分章。',
-  example: '主人公为寻找失踪的姐姐进入封闭城市，最终揭露封锁的真相。',
+  told: {
+    'zh-CN': {
+      hint: '整本书的故事梗概，从开头写到结局，不分章。',
+      example: '主人公为寻找失踪的姐姐进入封闭城市，最终揭露封锁的真相。',
+    },
+    'en-US': {
+      hint: 'What happens in the whole book, from its beginning to its end, not chapter by chapter.',
+      example: 'She goes into the closed city to look for her sister, and finds out why it was closed.',
+    },
+  },
   read: (connection, projectId) => getProject(connection, projectId)?.description,
   write: (connection, id, description) => updateProjectMetadata(connection, { id, description }),
 })
@@ -69,16 +84,23 @@ function documentOf(path: string, stored = ''): DocumentText {
   return { text, revision: digestOf([path, text]) }
 }
 
-function novelText({ kind, file, titles, hint, example, read, write }: NovelText): DocumentFamily {
+function novelText({ kind, file, titles, told, read, write }: NovelText): DocumentFamily {
   const readNow = (connection: Connection, scope: ToolScope, path: string): DocumentText =>
     documentOf(path, read(connection, projectOf(connection, scope, path)))
   return {
     kind,
     format: {
       type: 'markdown',
-      hint,
-      guide: `${hint}\n直接编辑正文，无 YAML 头。${WRITING_GUIDE}空内容清空文档。`,
-      example,
+      texts: {
+        'zh-CN': {
+          ...told['zh-CN'],
+          guide: `${told['zh-CN'].hint}\n直接编辑正文，无 YAML 头。${WRITING_GUIDE['zh-CN']}空内容清空文档。`,
+        },
+        'en-US': {
+          ...told['en-US'],
+          guide: `${told['en-US'].hint}\nEdit the text itself: it has no YAML header. ${WRITING_GUIDE['en-US']} An empty text clears the document.`,
+        },
+      },
       maxChars: MAX_CHARS,
     },
     find(connection, scope, wanted) {

@@ -33,8 +33,16 @@ export const pitchSections: DocumentFamily = {
   foundIn: 'global',
   format: {
     type: 'markdown',
-    hint: `立项企划的一节，属于当前对话，在小说创建之前使用。固定五节：${PITCH_BRIEF_SECTION_KEYS.join('、')}。每节是 Markdown，最多 ${PITCH_BRIEF_SECTION_MAX_CHARS} 字符；空内容清空本节，其他节不受影响。小说创建后企划归档，只能读；新的构思要在新的对话里开始。`,
-    example: '一部海港悬疑小说，关注信任与守候。',
+    texts: {
+      'zh-CN': {
+        hint: `立项企划的一节，属于当前对话，在小说创建之前使用。固定五节：${PITCH_BRIEF_SECTION_KEYS.join('、')}。每节是 Markdown，最多 ${PITCH_BRIEF_SECTION_MAX_CHARS} 字符；空内容清空本节，其他节不受影响。小说创建后企划归档，只能读；新的构思要在新的对话里开始。`,
+        example: '一部海港悬疑小说，关注信任与守候。',
+      },
+      'en-US': {
+        hint: `One section of the story pitch, which belongs to this conversation and comes before the novel. There are five: ${PITCH_BRIEF_SECTION_KEYS.join(', ')}. Each is Markdown of at most ${PITCH_BRIEF_SECTION_MAX_CHARS} characters; an empty text clears this section alone. Once the novel is made, the pitch can only be read; a new idea needs a new conversation.`,
+        example: 'A mystery in a harbor town, about trust and waiting.',
+      },
+    },
     maxChars: PITCH_BRIEF_SECTION_MAX_CHARS,
   },
   find: (_connection, { role, sessionId }, wanted) =>

@@ -28,7 +28,16 @@ export const chapterStory: DocumentFamily = {
   kind: STORY,
   format: {
     ...changesetFormat,
-    hint: '只读的本章 Story Ledger 投影。修改请先 prepare_chapter_sync 获取绑定实时正文的 changeset 草稿，再 sync_chapter_story 整章提交。',
+    texts: {
+      'zh-CN': {
+        ...changesetFormat.texts['zh-CN'],
+        hint: '只读的本章 Story Ledger 投影。修改请先 prepare_chapter_sync 获取绑定实时正文的 changeset 草稿，再 sync_chapter_story 整章提交。',
+      },
+      'en-US': {
+        ...changesetFormat.texts['en-US'],
+        hint: 'What the story record has of this chapter, read only. To change it, take a draft from prepare_chapter_sync and submit it with sync_chapter_story.',
+      },
+    },
   },
   find: (connection, scope, wanted) => (wanted.kind === STORY ? findStories(connection, scope, wanted) : []),
   read: (scope, path) =>

@@ -75,11 +75,19 @@ const readOutlines = (connection: Connection, projectId: string, kind: OutlineKi
 
 const MAX_CHARS = 200_000
 
-const HINTS: Record<OutlineKind, string> = {
-  'volume-outline':
-    '分卷 metadata YAML：title、summary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。',
-  'chapter-outline':
-    '章节 metadata YAML：title、outlineSummary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。正文是 kind 为 chapter 的文档。',
+const HINTS: Record<OutlineKind, Record<ToolScope['language'], string>> = {
+  'volume-outline': {
+    'zh-CN':
+      '分卷 metadata YAML：title、summary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。',
+    'en-US':
+      'A volume as YAML: title, summary, estimatedWordCount. Read only: change volumes and chapters with manage_outline_nodes.',
+  },
+  'chapter-outline': {
+    'zh-CN':
+      '章节 metadata YAML：title、outlineSummary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。正文是 kind 为 chapter 的文档。',
+    'en-US':
+      'A chapter as YAML: title, outlineSummary, estimatedWordCount. Read only: change volumes and chapters with manage_outline_nodes. The prose is the document of kind "chapter".',
+  },
 }
 
 const findVolumes: DocumentFamily['find'] = (connection, scope, query) => {
@@ -98,16 +106,32 @@ const findVolumes: DocumentFamily['find'] = (connection, scope, query) => {
 /** They are changed by a tool of their own. */
 function outlines(kind: OutlineKind): DocumentFamily {
   const isVolume = kind === 'volume-outline'
+  const exampleOf = (title: string, summary: string) =>
+    serializeDocumentYaml({
+      title,
+      [isVolume ? 'summary' : 'outlineSummary']: summary,
+      estimatedWordCount: 3000,
+    }).trimEnd()
   return {
     kind,
     format: {
       type: 'yaml',
-      hint: HINTS[kind],
-      example: serializeDocumentYaml({
-        title: isVolume ? '第一卷' : '抵达',
-        [isVolume ? 'summary' : 'outlineSummary']: '主人公调查阻力背后的原因，并付出一次可见的代价。',
-        estimatedWordCount: 3000,
-      }).trimEnd(),
+      texts: {
+        'zh-CN': {
+          hint: HINTS[kind]['zh-CN'],
+          example: exampleOf(
+            isVolume ? '第一卷' : '抵达',
+            '主人公调查阻力背后的原因，并付出一次可见的代价。',
+          ),
+        },
+        'en-US': {
+          hint: HINTS[kind]['en-US'],
+          example: exampleOf(
+            isVolume ? 'Volume One' : 'Arrival',
+            'She finds out who stands in her way and why, and pays for it where readers see it.',
+          ),
+        },
+      },
       maxChars: MAX_CHARS,
     },
     find: isVolume
