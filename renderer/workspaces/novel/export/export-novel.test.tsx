@@ -43,7 +43,7 @@ afterEach(cleanup)
 test('it begins with what the platform of the novel wants, and afterwards with what was exported last', async () => {
   open()
   await screen.findByText('as txt')
-  screen.getByText('有章节名相同，这个平台不允许重复。')
+  screen.getByText('有章节标题相同，这个平台不允许重复。')
   choose('交稿')
   // Until the next one is there the last preview stays.
   screen.getByText('as txt')
