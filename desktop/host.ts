@@ -173,8 +173,7 @@ export interface Secrets {
 
 export interface Power {
   readonly isOnBattery: boolean
-  /** Where the system gives no notice, both are called on waking, this one first. */
-  onSuspend(listener: () => void): Stop
+  /** The machine has slept. */
   onResume(listener: () => void): Stop
 }
 

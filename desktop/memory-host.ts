@@ -47,7 +47,6 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
   const key = randomBytes(KEY_BYTES)
   const allWindowsClosed = new Listeners<[]>()
   const systemEnd = new Listeners<[]>()
-  const suspended = new Listeners<[]>()
   const resumed = new Listeners<[]>()
   const messages: MessageBox[] = []
   const openedOutside: string[] = []
@@ -85,7 +84,6 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
     },
     power: {
       isOnBattery: false,
-      onSuspend: (listener) => suspended.add(listener),
       onResume: (listener) => resumed.add(listener),
     },
     async openWindow(wanted) {
@@ -120,7 +118,6 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
     close: async () => closeAll(),
     endSystem: () => systemEnd.call(),
     sleep() {
-      suspended.call()
       resumed.call()
     },
   }

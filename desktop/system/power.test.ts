@@ -29,7 +29,6 @@ test('sleep is noticed once, on waking', () => {
   const clock = { wall: 1_000_000, monotonic: 0 }
   const power = watchPower({ wall: () => clock.wall, monotonic: () => clock.monotonic })
   const heard: string[] = []
-  power.onSuspend(() => heard.push('suspend'))
   const stop = power.onResume(() => heard.push('resume'))
   const pass = (awake: number, asleep = 0) => {
     clock.wall += awake + asleep
@@ -40,8 +39,8 @@ test('sleep is noticed once, on waking', () => {
   expect(heard).toEqual([])
   pass(10_000, 3_600_000)
   pass(60_000)
-  expect(heard).toEqual(['suspend', 'resume'])
+  expect(heard).toEqual(['resume'])
   stop()
   pass(10_000, 3_600_000)
-  expect(heard).toEqual(['suspend', 'resume', 'suspend'])
+  expect(heard).toEqual(['resume'])
 })

@@ -22,7 +22,6 @@ const systemClocks: Clocks = { wall: () => Date.now(), monotonic: () => performa
 export function watchPower(clocks: Clocks = systemClocks, supplies = SUPPLIES): Power {
   const askSystem =
     BATTERY_QUESTIONS[process.platform] && askEverySoOften(BATTERY_QUESTIONS[process.platform]!)
-  const suspended = new Listeners<[]>()
   const resumed = new Listeners<[]>()
   let timer: NodeJS.Timeout | undefined
   const drift = () => clocks.wall() - clocks.monotonic()
@@ -33,17 +32,16 @@ export function watchPower(clocks: Clocks = systemClocks, supplies = SUPPLIES): 
       const slept = drift() - known
       known += slept
       if (slept < SLEPT_MS) return
-      suspended.call()
       resumed.call()
     }
     timer = inFreshContext(() => setInterval(look, LOOK_EVERY_MS).unref())
   }
-  const add = (listeners: Listeners<[]>, listener: () => void): Stop => {
+  const onResume = (listener: () => void): Stop => {
     if (!timer) watch()
-    const stop = listeners.add(listener)
+    const stop = resumed.add(listener)
     return () => {
       stop()
-      if (!suspended.isEmpty || !resumed.isEmpty) return
+      if (!resumed.isEmpty) return
       clearInterval(timer)
       timer = undefined
     }
@@ -52,8 +50,7 @@ export function watchPower(clocks: Clocks = systemClocks, supplies = SUPPLIES): 
     get isOnBattery() {
       return askSystem ? askSystem() : isOnBattery(supplies)
     },
-    onSuspend: (listener) => add(suspended, listener),
-    onResume: (listener) => add(resumed, listener),
+    onResume,
   }
 }
 

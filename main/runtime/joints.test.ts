@@ -16,10 +16,10 @@ test('a port answers neutrally until its subject connects, and again after that 
 test('several subjects take a shared step in their order, any other step belongs to one', () => {
   const said: string[] = []
   const slots = fillSlots([
-    { onSuspend: () => said.push('first') },
-    { onSuspend: () => said.push('second'), cancelSubagents: () => {} },
+    { onResume: () => said.push('first') },
+    { onResume: () => said.push('second'), cancelSubagents: () => {} },
   ])
-  slots.onSuspend()
+  slots.onResume()
   expect(said).toEqual(['first', 'second'])
   expect(() => fillSlots([{ cancelSubagents: () => {} }, { cancelSubagents: () => {} }])).toThrow(
     'filled twice',

@@ -62,8 +62,6 @@ type Registrars = Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers>
 export interface Slots extends Registrars {
   // While an account is being mounted
   installChapterTombstoneClosure: (database: LocalDatabase) => void
-  /** Registered instead of the real ones while nobody is signed in. */
-  registerSignedOutSyncHealthHandlers: () => void
   /** Asked at each start before the next step, which is left out when they are there. */
   hasShippedSkills: (connection: Connection) => boolean
   seedBundledAgentSkills: (connection: Connection) => void
@@ -114,11 +112,9 @@ export interface Slots extends Registrars {
   disposeChapterDocumentServices: () => void
 
   // Forgetting an account that has left
-  resetMetadataConvergence: () => void
   renewPublicWebTransport: () => void
 
-  // What the machine does
-  onSuspend: () => void
+  /** The machine has slept. */
   onResume: () => void
 }
 
@@ -139,7 +135,6 @@ const noHandlers = Object.fromEntries(
 const NEUTRAL: Slots = {
   ...noHandlers,
   installChapterTombstoneClosure: nothing,
-  registerSignedOutSyncHealthHandlers: nothing,
   hasShippedSkills: () => false,
   seedBundledAgentSkills: nothing,
   initializeCreativeReferences: settled,
@@ -178,9 +173,7 @@ const NEUTRAL: Slots = {
   disposeConsistencyReviewScheduler: nothing,
   flushChapterRecoverySpool: settled,
   disposeChapterDocumentServices: nothing,
-  resetMetadataConvergence: nothing,
   renewPublicWebTransport: nothing,
-  onSuspend: nothing,
   onResume: nothing,
 }
 
@@ -188,7 +181,7 @@ const NEUTRAL: Slots = {
 export type Subsystem = Partial<Slots>
 
 /** Several subjects may take these steps, one after another in the order of the subjects. */
-const SHARED: ReadonlySet<string> = new Set([...HANDLER_REGISTRARS, 'onSuspend', 'onResume'])
+const SHARED: ReadonlySet<string> = new Set([...HANDLER_REGISTRARS, 'onResume'])
 
 /**
  * Puts the subjects together. A slot that does not exist is a fault of the program, and so is one filled twice that

@@ -173,7 +173,6 @@ export class MainProcess {
 
     slots.installChapterTombstoneClosure(runtime.database)
     for (const register of HANDLER_REGISTRARS) slots[register](runtime.requireLocalDatabase)
-    if (userId === null) slots.registerSignedOutSyncHealthHandlers()
     this.#editors.registerHandlers()
   }
 
@@ -223,25 +222,17 @@ export class MainProcess {
 
   #releaseAccountResources(): void {
     const slots = this.#slots
-    slots.resetMetadataConvergence()
     resetAccountCaches()
     slots.renewPublicWebTransport()
     runtimeAdmissionGate.reopenAfterAccountChange()
   }
 
-  /** The machine going to sleep concerns the assistant only while work may be started at all. */
+  /** That the machine has slept concerns the assistant only while work may be started at all. */
   #installReadyPrelude(): void {
-    const { power } = this.#startup.host
-    const whileOpen = (tell: () => void) => () => {
-      if (!runtimeAdmissionGate.isIntakeClosed()) tell()
-    }
-    const stops = [
-      power.onSuspend(whileOpen(this.#slots.onSuspend)),
-      power.onResume(whileOpen(this.#slots.onResume)),
-    ]
-    runtimeShutdownRegistry.registerCycle('assistant-power', () => {
-      for (const stop of stops) stop()
+    const stop = this.#startup.host.power.onResume(() => {
+      if (!runtimeAdmissionGate.isIntakeClosed()) this.#slots.onResume()
     })
+    runtimeShutdownRegistry.registerCycle('assistant-power', stop)
   }
 
   #mounted(): LocalRuntime {
