@@ -2,10 +2,5 @@
 export { registerRevisionHandlers } from './handlers.ts'
 export { writeOverLatestText } from './latest-text.ts'
 export { refuseRevisionRestore, restoreChapterRevision } from './restore.ts'
-export {
-  listChapterRevisions,
-  readRevision,
-  RevisionNotFoundError,
-  RevisionRestoreConflictError,
-  snapshotChapterRevision,
-} from './revisions.ts'
+export { listChapterRevisions, snapshotChapterRevision } from './copies.ts'
+export { readRevision, RevisionNotFoundError, RevisionRestoreConflictError } from './revisions.ts'

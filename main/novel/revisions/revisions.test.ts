@@ -4,8 +4,9 @@ import { type Connection, createEmptyAccountDatabase, type Env, systemEnv } from
 import { createChapter, hashChapterContent, readChapter, updateChapter } from '../chapters/index.ts'
 import { NovelOnDisk, Replica } from '../documents/novel-on-disk.ts'
 import { createProject } from '../projects/index.ts'
+import { listChapterRevisions, type RevisionSource, snapshotChapterRevision } from './copies.ts'
+import { isLargeCut } from './own-cuts.ts'
 import { refuseRevisionRestore, restoreChapterRevision } from './restore.ts'
-import { listChapterRevisions, type RevisionSource, snapshotChapterRevision } from './revisions.ts'
 
 const DAY = 86_400_000
 
@@ -180,4 +181,39 @@ test('a write of which only the revision is known is undone until somebody write
   await expect(undo(bodyRevision - 1)).rejects.toMatchObject({ code: 'CONFLICT' })
   expect(await undo(bodyRevision)).toMatchObject({ plainText: '', title: 'Mine' })
   await expect(undo(bodyRevision)).rejects.toMatchObject({ code: 'CONFLICT' })
+})
+
+const SCENES = 'Rain fell on the pier.\n\nMei lit the lamp, and waited.\n\nNobody came.'
+const LONG = Array.from({ length: 400 }, (_, line) => `On day ${line} Mei lit lamp number ${line}.`).join(
+  '\n\n',
+)
+test.each([
+  ['all of it', SCENES, '', true],
+  ['all but the letter that was typed over it', SCENES, 'x', true],
+  ['all of it, for other words of the same length', SCENES, SCENES.replaceAll(/[a-z]/g, 'o'), true],
+  ['a few scenes of many', LONG, LONG.slice(4000), true],
+  ['a name, everywhere', SCENES, SCENES.replaceAll('Mei', 'Lin'), false],
+  ['a paragraph that is written anew', 'Mei lit the lamp, and waited.\n\nRain.', 'She\n\nRain.', false],
+  ['the only paragraph, which is written anew', 'Mei lit the lamp, and waited.', 'She', false],
+  ['nothing, since its scenes change places', SCENES, SCENES.split('\n\n').reverse().join('\n\n'), false],
+])('an author who takes away %s has made a large cut, or not', (_, before, now, expected) => {
+  expect(isLargeCut(before, now)).toBe(expected)
+})
+
+test('what an author has cut by mistake is kept once, and the assistant’s writes keep no second copy', async () => {
+  await write(paragraph('Rain.'), paragraph('Wind.'), paragraph('Hail.'))
+  await novel.service.storeLiveBody(chapterId)
+  const keep = () => novel.service.storeLiveBody(chapterId)
+  const sources = () =>
+    read((connection) => listChapterRevisions(connection, chapterId)).map(({ source }) => source)
+  await write(paragraph('x'))
+  await keep()
+  await write(paragraph('xy'))
+  await keep()
+  expect(sources()).toEqual(['cut'])
+  await write(paragraph('Rain.'), paragraph('Wind.'), paragraph('Hail.'))
+  await copy('agent_run')
+  await novel.service.applyProseEdit(chapterId, { mode: 'replace', text: 'Sun.' })
+  await keep()
+  expect(sources()).toEqual(['agent_run', 'cut'])
 })

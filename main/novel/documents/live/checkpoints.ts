@@ -1,4 +1,5 @@
 import { type LocalDatabase, noteChange, statement, warnErrorMetadata } from '../../../runtime/index.ts'
+import { keepLargeCut } from '../../revisions/own-cuts.ts'
 import { countWordsWithOthers, writeCheckpoint } from '../journal/checkpoint.ts'
 import { getSyncState, listLaggingChapters } from '../journal/sync-state.ts'
 import { ChapterCheckpointScheduler, type CheckpointTags } from './checkpoint-scheduler.ts'
@@ -105,6 +106,7 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
       ).get(chapterId) as { projectId: string; wordCount: number | null } | undefined
       // A deleted chapter must not come back to life in half, nor its words be counted once more.
       if (!chapter) return
+      if (body && options.accounting) keepLargeCut(connection, chapterId, body.plainText, this.env)
       const withOthers = options.accounting ? countWordsWithOthers(connection, chapterId) : undefined
       if (body && yjsState) writeCheckpoint(connection, { chapterId, yjsState, ...body, targetSeq }, this.env)
       if (options.isNews) noteChange(connection, chapter.projectId, 'prose')

@@ -11,6 +11,7 @@ export const revisions = {
   'editor.sidePanel.beforeMultiChapterContinuation': 'Before writing several chapters',
   'editor.sidePanel.beforeAssistant': 'Before the assistant wrote',
   'editor.sidePanel.duringAssistant': 'Between the assistant’s changes',
+  'editor.sidePanel.beforeCut': 'Before a large deletion',
   'editor.sidePanel.beforeRestore': 'Before a restore',
   'editor.revision.compareTitle': 'Compared with the current prose',
   'editor.revision.compareHint': 'Tinted: the old text. Underlined: written since',

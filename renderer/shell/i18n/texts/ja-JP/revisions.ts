@@ -12,6 +12,7 @@ export const revisions = {
   'editor.sidePanel.beforeMultiChapterContinuation': '数章を書く前',
   'editor.sidePanel.beforeAssistant': 'アシスタントが書く前',
   'editor.sidePanel.duringAssistant': 'アシスタントの変更の途中',
+  'editor.sidePanel.beforeCut': '大きく削除する前',
   'editor.sidePanel.beforeRestore': '復元する前',
   'editor.revision.compareTitle': '現在の本文との比較',
   'editor.revision.compareHint': '色の付いた部分は前の文、下線は後から書いた文',

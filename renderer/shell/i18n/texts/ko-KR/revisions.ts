@@ -11,6 +11,7 @@ export const revisions = {
   'editor.sidePanel.beforeMultiChapterContinuation': '여러 회차를 쓰기 전',
   'editor.sidePanel.beforeAssistant': '도우미가 쓰기 전',
   'editor.sidePanel.duringAssistant': '도우미가 고치는 도중',
+  'editor.sidePanel.beforeCut': '많은 글을 지우기 전',
   'editor.sidePanel.beforeRestore': '복원하기 전',
   'editor.revision.compareTitle': '현재 본문과 비교',
   'editor.revision.compareHint': '색이 칠해진 글은 예전 글, 밑줄은 나중에 쓴 글',

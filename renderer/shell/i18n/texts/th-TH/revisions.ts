@@ -11,6 +11,7 @@ export const revisions = {
   'editor.sidePanel.beforeMultiChapterContinuation': 'ก่อนเขียนหลายตอน',
   'editor.sidePanel.beforeAssistant': 'ก่อนผู้ช่วยเขียน',
   'editor.sidePanel.duringAssistant': 'ระหว่างที่ผู้ช่วยแก้ไข',
+  'editor.sidePanel.beforeCut': 'ก่อนลบข้อความส่วนใหญ่',
   'editor.sidePanel.beforeRestore': 'ก่อนกู้คืน',
   'editor.revision.compareTitle': 'เทียบกับเนื้อหาปัจจุบัน',
   'editor.revision.compareHint': 'ข้อความที่มีพื้นสีคือข้อความเดิม ขีดเส้นใต้คือข้อความที่เขียนภายหลัง',

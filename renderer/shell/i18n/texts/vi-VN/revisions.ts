@@ -11,6 +11,7 @@ export const revisions = {
   'editor.sidePanel.beforeMultiChapterContinuation': 'Trước khi viết nhiều chương',
   'editor.sidePanel.beforeAssistant': 'Trước khi trợ lý viết',
   'editor.sidePanel.duringAssistant': 'Giữa các thay đổi của trợ lý',
+  'editor.sidePanel.beforeCut': 'Trước khi xóa một đoạn dài',
   'editor.sidePanel.beforeRestore': 'Trước khi khôi phục',
   'editor.revision.compareTitle': 'So với nội dung chương hiện tại',
   'editor.revision.compareHint': 'Chữ có nền màu là chữ cũ, gạch chân là chữ viết sau',

@@ -9,6 +9,7 @@ export const revisions = {
   'editor.sidePanel.beforeMultiChapterContinuation': '连写几章之前',
   'editor.sidePanel.beforeAssistant': '助手动笔之前',
   'editor.sidePanel.duringAssistant': '助手改动途中',
+  'editor.sidePanel.beforeCut': '删去大段之前',
   'editor.sidePanel.beforeRestore': '恢复之前',
   'editor.revision.compareTitle': '和现在的正文对比',
   'editor.revision.compareHint': '带底色的是旧文字，加线的是后来写的',

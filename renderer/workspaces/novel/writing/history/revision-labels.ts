@@ -6,6 +6,7 @@ const LABELS: Partial<Record<string, MessageKey>> = {
   sample: 'product.sample.initialVersion',
   agent_run: 'editor.sidePanel.beforeAssistant',
   agent_write: 'editor.sidePanel.duringAssistant',
+  cut: 'editor.sidePanel.beforeCut',
   inline_continuation: 'editor.sidePanel.beforeAiContinue',
   multi_chapter_continuation: 'editor.sidePanel.beforeMultiChapterContinuation',
 }
