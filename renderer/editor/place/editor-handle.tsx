@@ -150,7 +150,7 @@ function $writeOverSelection(text: string): ProsePlace | undefined {
     return $isRangeSelection(selection) ? $startOfSelection(selection) : undefined
   }
   const start = $start()
-  $insertProse(text)
+  $insertProse(text, { keepsBlankLines: true })
   const end = $start()
   return start && end && placeBetween(start, end)
 }

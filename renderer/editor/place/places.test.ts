@@ -56,10 +56,19 @@ test.each([
 test.each([
   ['她走了。\n\n灯灭了。\n', '　　', '灯亮着。', '她走了。\n　　灯灭了。'],
   ['“走。”\n灯灭了。', '他说：', '灯亮着。', '“走。”\n灯灭了。'],
-])('a version stands as far in as its passage: %j', (version, beforeContext, text, expected) => {
-  const passage = { text, place: { line: 0, start: 0, end: 0 } }
-  expect(fitVersion(version, { passage, beforeContext })).toBe(expected)
-})
+  // A blank line between two scenes is still there, whether the model sets one between all paragraphs or none.
+  ['A\n\nB\n\nC', '', 'a\nb\n\nc', 'A\nB\n\nC'],
+  ['A\nB\nC', '', 'a\n\nb\nc', 'A\n\nB\nC'],
+  ['A\n\nB\nC', '', 'a\nb\n\nc', 'A\n\nB\nC'],
+  ['A\nB\nC\nD', '', 'a\n\nb', 'A\nB\n\nC\nD'],
+  ['A', '', 'a\n\nb', 'A'],
+])(
+  'a version stands as far in as its passage, and with its scenes: %j',
+  (version, beforeContext, text, expected) => {
+    const passage = { text, place: { line: 0, start: 0, end: 0 } }
+    expect(fitVersion(version, { passage, beforeContext })).toBe(expected)
+  },
+)
 
 test.each([
   ['two paragraphs', ['ab', 'cd'], { line: 0, start: 1, end: 1, endLine: 1 }, 'b\nc'],

@@ -56,6 +56,13 @@ export const $startOfSelection = (selection: RangeSelection): ProsePoint | undef
 export const $endOfSelection = (selection: RangeSelection): ProsePoint | undefined =>
   findPoint($readLines(), endsOf(selection)[1])
 
+/** Leaves a caret behind what was selected. */
+export function $collapseToEnd(selection: RangeSelection): void {
+  const { key, offset, type } = endsOf(selection)[1]
+  selection.anchor.set(key, offset, type)
+  selection.focus.set(key, offset, type)
+}
+
 export function placeBetween(start: ProsePoint, end: ProsePoint): ProsePlace {
   const place = { line: start.line, start: start.offset, end: end.offset }
   return end.line === start.line ? place : { ...place, endLine: end.line }

@@ -30,6 +30,16 @@ test.each([
   expect(changed(() => $insertProse(text))).toEqual(expected)
 })
 
+test('what comes from a chapter keeps its blank lines, also at its ends', () => {
+  expect(changed(() => $insertProse('\n一\n\n二\n', { keepsBlankLines: true }))).toEqual([
+    '她来了',
+    '一',
+    '',
+    '二',
+    '',
+  ])
+})
+
 test('line breaks that were there before stay what they are', () => {
   const paragraphs = changed(() => {
     $getRoot().append($createParagraphNode().append($createTextNode('甲'), $createLineBreakNode()))

@@ -8,6 +8,7 @@ import {
   $isRangeSelection,
   $onUpdate,
   $setSelection,
+  BEFORE_INPUT_COMMAND,
   COMMAND_PRIORITY_HIGH,
   CONTROLLED_TEXT_INSERTION_COMMAND,
   type ElementNode,
@@ -21,14 +22,17 @@ import {
   mergeRegister,
   type NodeKey,
   PASTE_COMMAND,
+  SKIP_DOM_SELECTION_TAG,
   SKIP_SCROLL_INTO_VIEW_TAG,
 } from 'lexical'
 import { undoManagerOf } from '../binding/bind-document.ts'
-import { readTransferredText } from './transferred-text.ts'
+import { isFromChapter, readTransferredText } from './transferred-text.ts'
+import { registerWrittenLines } from './written-lines.ts'
 
 /** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
 export function registerPlainProse(editor: LexicalEditor): () => void {
   return mergeRegister(
+    registerWrittenLines(editor, $insertProse),
     editor.registerCommand(FORMAT_TEXT_COMMAND, () => true, COMMAND_PRIORITY_HIGH),
     editor.registerCommand(FORMAT_ELEMENT_COMMAND, () => true, COMMAND_PRIORITY_HIGH),
     // The editor's own keys for bold, italic and underline mean nothing here. Left alone, the same keys reach
@@ -62,6 +66,17 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
       },
       COMMAND_PRIORITY_HIGH,
     ),
+    // Whoever drags words out of the chapter, into a note or a message, wants them there as well.
+    editor.registerCommand(
+      BEFORE_INPUT_COMMAND,
+      (event) => {
+        if (event.inputType !== 'deleteByDrag') return false
+        event.preventDefault()
+        $addUpdateTag(SKIP_DOM_SELECTION_TAG)
+        return true
+      },
+      COMMAND_PRIORITY_HIGH,
+    ),
     // What comes from outside by drag and drop, or from a spelling correction, arrives here as well.
     editor.registerCommand(
       CONTROLLED_TEXT_INSERTION_COMMAND,
@@ -81,15 +96,18 @@ function $insertTransferred(editor: LexicalEditor, transfer: DataTransfer): void
   if (text === '') return
   const endStep = () => undoManagerOf(editor)?.stopCapturing()
   endStep()
-  $insertProse(text)
+  $insertProse(text, { keepsBlankLines: isFromChapter(transfer) })
   $onUpdate(endStep)
 }
 
 /** Word processors hand over a line break inside a paragraph as a vertical tab, others as a separator. */
 const LINE_BREAK = /\r\n|[\r\v\f\u0085\u2028\u2029]/g
 
-/** Writes text over the selection, or at the end when there is none; every line becomes a paragraph. */
-export function $insertProse(text: string): void {
+/**
+ * Writes text over the selection, or at the end when there is none; every line becomes a paragraph. Blank lines part scenes in
+ * a chapter, and elsewhere paragraphs, which need none here.
+ */
+export function $insertProse(text: string, { keepsBlankLines = false } = {}): void {
   const selection = $getSelection()
   const target = $isRangeSelection(selection) ? selection : $getRoot().selectEnd()
   const lines = text.replaceAll(LINE_BREAK, '\n')
@@ -99,11 +117,11 @@ export function $insertProse(text: string): void {
   }
   const preExisting = new Set($lineBreaks().map((lineBreak) => lineBreak.getKey()))
   target.insertRawText(lines)
-  $splitImportedLineBreaks(preExisting)
+  $splitImportedLineBreaks(preExisting, keepsBlankLines)
 }
 
-/** Turns every line break that is not among `preExisting` into a new paragraph, and leaves no empty ones. */
-export function $splitImportedLineBreaks(preExisting: ReadonlySet<NodeKey>): void {
+/** Turns every line break that is not among `preExisting` into a new paragraph. */
+function $splitImportedLineBreaks(preExisting: ReadonlySet<NodeKey>, keepsBlankLines: boolean): void {
   // From the end, so that each step moves one line and not all that follow.
   for (const lineBreak of $lineBreaks().reverse()) {
     const block = lineBreak.getParent()
@@ -112,6 +130,7 @@ export function $splitImportedLineBreaks(preExisting: ReadonlySet<NodeKey>): voi
     paragraph.append(...lineBreak.getNextSiblings())
     lineBreak.remove()
     block.insertAfter(paragraph)
+    if (keepsBlankLines) continue
     $removeIfBlank(block)
     $removeIfBlank(paragraph)
   }

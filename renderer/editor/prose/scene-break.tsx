@@ -3,6 +3,7 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { $createParagraphNode, $createTextNode, $getRoot, $getSelection, $isRangeSelection } from 'lexical'
 import { useCommandHandler } from '../../shell/index.ts'
 import { changeInOneStep } from '../binding/one-step.ts'
+import { $collapseToEnd } from '../place/prose-selection.ts'
 
 /** As manuscripts have it. Unlike a blank line it survives every format and every platform. */
 const SCENE_BREAK = '* * *'
@@ -22,10 +23,8 @@ export function SceneBreakPlugin() {
 export function $insertSceneBreak(): void {
   const live = $getSelection()
   const selection = $isRangeSelection(live) ? live : $getRoot().selectEnd()
-  const { key, offset, type } = selection.isBackward() ? selection.anchor : selection.focus
-  selection.anchor.set(key, offset, type)
-  selection.focus.set(key, offset, type)
-
+  $collapseToEnd(selection)
+  const { key, offset, type } = selection.anchor
   const block = selection.anchor.getNode().getTopLevelElementOrThrow()
   const sceneBreak = $createParagraphNode().append($createTextNode(SCENE_BREAK))
   if ($isListNode(block)) {

@@ -1,9 +1,17 @@
+import { BODY_BINDING } from '../../../shared/document/index.ts'
+
 const BLOCKS =
   'address, article, blockquote, dd, div, dl, dt, figure, footer, h1, h2, h3, h4, h5, h6, header, hr, li, main, ol, p, pre, section, table, tr, ul'
 
 /** The text that a clipboard or a drag brings. Some programs hand over nothing but a page with the text in it. */
 export function readTransferredText(transfer: DataTransfer): string {
   return transfer.getData('text/plain') || textOfPage(transfer.getData('text/html'))
+}
+
+/** The editor adds what it copies or drags in its own form, and the name under which it was made. */
+export function isFromChapter(transfer: DataTransfer): boolean {
+  const nodes = transfer.getData('application/x-lexical-editor')
+  return nodes !== '' && (JSON.parse(nodes) as { namespace?: string }).namespace === BODY_BINDING
 }
 
 /** A line for every block of the page. */

@@ -1,4 +1,5 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { $getSelection, $isRangeSelection } from 'lexical'
 import {
   type MouseEvent,
   type RefObject,
@@ -11,7 +12,7 @@ import { proseOf } from '../../../shared/document/index.ts'
 import { isImeKeyEvent, useLayerDismissal } from '../../kit/index.ts'
 import { getLanguage, isDialogOpen, quillVane, StatusMessage, useTranslation } from '../../shell/index.ts'
 import type { ChapterEditorHandle } from '../place/editor-handle.tsx'
-import { type ProsePassage, trimPassage } from '../place/prose-selection.ts'
+import { $collapseToEnd, type ProsePassage, trimPassage } from '../place/prose-selection.ts'
 import { buildContextWindow, type ContextWindow, findPassageAgain } from '../place/remembered-selection.ts'
 import { useLayerBeside } from '../place/use-layer-beside.tsx'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
@@ -64,6 +65,11 @@ export function RewritePlugin({
   }
   const start = (wanted: RewriteSource, options?: object) => {
     withdraw()
+    // What is typed from now on must not take the place of the passage.
+    editor.update(() => {
+      const selection = $getSelection()
+      if ($isRangeSelection(selection)) $collapseToEnd(selection)
+    })
     // The field that had the caret goes.
     editorRef.current?.focus()
     void startRewrite({ projectId, chapterId }, wanted, options)

@@ -1,5 +1,6 @@
 import { ArrowUp, BookPlus, ChevronDown, ChevronUp } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { MAX_VERSIONS, REWRITE_OPERATIONS, type RewriteOperation } from '../../../shared/rewriting/index.ts'
 import {
   Button,
@@ -32,6 +33,16 @@ export function RewritePopover({ projectId, onStart, onKeepAsAsset }: RewritePop
   const [isExpanded, setExpanded] = useState(false)
   const canStart = instruction.trim() !== ''
   const start = () => onStart(operation, instruction.trim())
+  const field = useRef<HTMLInputElement>(null)
+  const fillIn = (preset: RewriteOperation, request: string) => {
+    flushSync(() => {
+      setOperation(preset)
+      wish.change({ instruction: request })
+    })
+    // Enter sends it, and more can be added. In the prose either would take the place of the passage.
+    field.current?.focus()
+    field.current?.setSelectionRange(request.length, request.length)
+  }
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || isImeKeyEvent(event)) return
     event.preventDefault()
@@ -42,6 +53,7 @@ export function RewritePopover({ projectId, onStart, onKeepAsAsset }: RewritePop
     <>
       <div className="flex items-center gap-2">
         <TextInput
+          ref={field}
           label={t('editor.rewrite.instruction')}
           isLabelHidden
           placeholder={t('editor.rewrite.instruction')}
@@ -67,10 +79,7 @@ export function RewritePopover({ projectId, onStart, onKeepAsAsset }: RewritePop
             variant={preset === operation ? 'secondary' : 'ghost'}
             label={t(`editor.rewrite.${preset}`)}
             aria-pressed={preset === operation}
-            onClick={() => {
-              setOperation(preset)
-              wish.change({ instruction: t(`editor.rewrite.${preset}.request`) })
-            }}
+            onClick={() => fillIn(preset, t(`editor.rewrite.${preset}.request`))}
           />
         ))}
         <Button

@@ -121,7 +121,7 @@ export function RewriteSheet({ rewrite, look, notice, ...actions }: RewriteSheet
           endContent={!isWriting && <Kbd keys="Escape" />}
           onClick={actions.onDiscard}
         />
-        {isWritten && (
+        {active?.status === 'done' && (
           <Button
             variant="primary"
             size="sm"
@@ -166,7 +166,11 @@ function VersionText({ text, look: { language, fontFamily, fontSize }, isGrowing
 
 /** While a long text grows, only its last line is set anew. */
 const Line = memo(function Line({ text }: { text: string }) {
-  return <p className="[font-size:inherit] [line-height:inherit] wrap-anywhere whitespace-pre-wrap">{text}</p>
+  return (
+    <p className="min-h-[1lh] [font-size:inherit] [line-height:inherit] wrap-anywhere whitespace-pre-wrap">
+      {text}
+    </p>
+  )
 })
 
 function Iteration({ onIterate }: { onIterate: (instruction: string) => void }) {

@@ -53,13 +53,17 @@ export function useOfferedPassage(
     const releaseKey = ({ key, shiftKey }: KeyboardEvent) => {
       if (!shiftKey && (key === 'Shift' || key === 'a' || key === 'Control' || key === 'Meta')) letGo()
     }
+    // What is offered would lie where the words are to go.
+    const drag = () => setOffered(undefined)
     const stopWatching = selection.subscribe(answer)
+    document.addEventListener('dragstart', drag)
     document.addEventListener('pointerdown', press, true)
     document.addEventListener('pointerup', release)
     document.addEventListener('keyup', releaseKey)
     return () => {
       clearTimeout(waiting)
       stopWatching()
+      document.removeEventListener('dragstart', drag)
       document.removeEventListener('pointerdown', press, true)
       document.removeEventListener('pointerup', release)
       document.removeEventListener('keyup', releaseKey)

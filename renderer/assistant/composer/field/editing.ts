@@ -5,6 +5,7 @@ import {
   $getEditor,
   $getNearestNodeFromDOMNode,
   $getRoot,
+  $getSelection,
   $isTextNode,
   $setSelection,
   COMMAND_PRIORITY_CRITICAL,
@@ -18,6 +19,7 @@ import {
   type TextNode,
 } from 'lexical'
 import type { AiAgentTaskReference } from '../../../../shared/assistant/index.ts'
+import { registerWrittenLines } from '../../../editor/index.ts'
 import { isImeKeyEvent } from '../../../kit/index.ts'
 import { type ComposerPart, type InvocableCommand, leadingCommandRange } from '../../message/index.ts'
 import { registerClipboard } from './clipboard.ts'
@@ -39,6 +41,7 @@ export function registerComposer(editor: LexicalEditor, getBehaviour: () => Comp
   return mergeRegister(
     registerHistory(editor, createEmptyHistoryState(), UNDO_STEP_MS),
     registerClipboard(editor, getBehaviour),
+    registerWrittenLines(editor, (text) => $getSelection()?.insertRawText(text)),
     editor.registerNodeTransform(RootNode, () => $markLeadingCommand(getBehaviour().commands)),
     editor.registerUpdateListener(({ editorState, dirtyElements }) => {
       if (dirtyElements.size > 0) getBehaviour().onPartsChange(editorState.read($readParts))
