@@ -1,11 +1,14 @@
-import { render, waitFor } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { bodyOf, insertNodes, paragraphOf } from '../../shared/document/index.ts'
 import { useAppStore } from '../shell/index.ts'
 import { ChapterEditor } from './chapter-editor.tsx'
 
-const pushes = vi.hoisted(() => ({ close: undefined as (() => void) | undefined }))
+const pushes = vi.hoisted(() => ({
+  close: undefined as (() => void) | undefined,
+  write: undefined as ((updateBytes: Uint8Array) => void) | undefined,
+}))
 vi.mock('../shell/quill-vane.ts', () => ({
   quillVane: {
     connectChapterYjs: async () => {
@@ -14,7 +17,10 @@ vi.mock('../shell/quill-vane.ts', () => ({
       return { connectionToken: 'token', stateUpdate: Y.encodeStateAsUpdate(doc) }
     },
     disconnectChapterYjs: async () => {},
-    onChapterYjsDocEvent: () => () => {},
+    onChapterYjsDocEvent: (listener: (event: { chapterId: string; updateBytes: Uint8Array }) => void) => {
+      pushes.write = (updateBytes) => listener({ chapterId: 'lamp', updateBytes })
+      return () => {}
+    },
     onChapterYjsDocClosed: (listener: (event: { chapterId: string }) => void) => {
       pushes.close = () => listener({ chapterId: 'lamp' })
       return () => {}
@@ -30,4 +36,17 @@ test('a chapter that was deleted while it was open is no longer told of once its
   expect(closed()).toBe('lamp')
   editor.unmount()
   expect(closed()).toBeUndefined()
+})
+
+test('an editor that cannot show what comes closes, so that nobody writes where nothing is saved', async () => {
+  const { container } = render(<ChapterEditor chapterId="lamp" manuscriptLanguage="en-US" />)
+  const isEditable = () => container.querySelector('[data-chapter-prose]')?.getAttribute('contenteditable')
+  await waitFor(() => expect(isEditable()).toBe('true'))
+  const newer = new Y.Doc()
+  const verse = new Y.XmlText()
+  verse.setAttribute('__type', 'verse')
+  bodyOf(newer).insertEmbed(0, verse)
+  pushes.write!(Y.encodeStateAsUpdate(newer))
+  await waitFor(() => expect(isEditable()).toBe('false'))
+  screen.getByRole('button', { name: '重新打开' })
 })

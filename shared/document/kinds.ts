@@ -47,6 +47,9 @@ export const isBlockKind = (kind: unknown): kind is BlockKind =>
 export const isTextKind = (kind: unknown): kind is TextKind =>
   typeof kind === 'string' && Object.hasOwn(TEXTS, kind)
 
+export const isNodeKind = (kind: unknown): boolean =>
+  isBlockKind(kind) || isTextKind(kind) || kind === 'linebreak'
+
 export class UnknownNodeKindError extends Error {
   override name = 'UnknownNodeKindError'
   constructor(kind: unknown) {

@@ -15,6 +15,7 @@ export const SYNC_FAILURES = [
   'invalid',
   'conflict',
   'permission',
+  'newer-version',
   'unknown',
 ] as const
 export type SyncFailureKind = (typeof SYNC_FAILURES)[number]

@@ -1,5 +1,6 @@
 import { Code, ConnectError } from '@connectrpc/connect'
 import { BACKEND_ERROR_DOMAIN, ErrorInfoSchema } from '../../../proto/index.ts'
+import { UnknownNodeKindError } from '../../../shared/document/index.ts'
 import type { SyncFailureKind } from '../../../shared/sync/chapter-sync-status.ts'
 import { LocalDataWriteError } from '../../runtime/index.ts'
 
@@ -39,6 +40,7 @@ const STATUS_FAILURES: Partial<Record<Code, SyncFailureKind>> = {
 export function classifySyncFailure(error: unknown): SyncFailureKind {
   if (error instanceof LocalDataWriteError) return classifySyncFailure(error.cause)
   if (error instanceof SyncRunError) return error.failure
+  if (error instanceof UnknownNodeKindError) return 'newer-version'
   const resource = classifySyncResourceFailure(error)
   if (resource) return resource
   return (error instanceof ConnectError && STATUS_FAILURES[error.code]) || 'unknown'

@@ -56,7 +56,10 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
       // A chapter beside this one may have found another dataset, and this page is of the last.
       fence.assertAt(page.fence)
     }
-    if (await hasBegunAnew(sync, chapterId, { cursor, updates: page.updates })) {
+    // One that stands for all before it takes the words of others along: the whole text goes there again.
+    const isTextDamaged =
+      cursor !== '0' && came.updates.some(({ bytes, isCompacted }) => isCompacted && !isApplicable(bytes))
+    if (isTextDamaged || (await hasBegunAnew(sync, chapterId, { cursor, updates: page.updates }))) {
       await db.writeTransaction((connection) => {
         mayWrite()
         forgetCloudTexts(connection, chapterId)

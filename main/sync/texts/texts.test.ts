@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Code, ConnectError } from '@connectrpc/connect'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
 import { closeDeletedChapters, Replica } from '../../novel/documents/novel-on-disk.ts'
@@ -456,6 +457,64 @@ test('in a copied folder unsent words are the same words', async () => {
   await sync(train, copy, desk, train, copy)
   for (const computer of [desk, train, copy])
     expect((await computer.read(chapterId)).trim()).toBe('She stayed.')
+})
+
+/** The computers read something else from now on wherever the stream has one of these updates. */
+function replaceInStream(
+  computers: readonly SyncedComputer[],
+  isMeant: (update: { isCompacted: boolean; bytes: Uint8Array }) => boolean,
+  bytes: Uint8Array,
+): void {
+  for (const { session } of computers) {
+    const pull = session.texts.pull.bind(session.texts)
+    vi.spyOn(session.texts, 'pull').mockImplementation(async (...asked) => {
+      const page = await pull(...asked)
+      return { ...page, updates: page.updates.map((one) => (isMeant(one) ? { ...one, bytes } : one)) }
+    })
+  }
+}
+
+test.each([
+  ['an update', () => desk.syncTexts(), false],
+  ['a whole text', () => desk.compactTexts(), true],
+])('%s that the cloud has damaged keeps nothing else back, on no computer', async (_, send, isWhole) => {
+  const late = new SyncedComputer(cloud)
+  const damaged: Uint8Array[] = []
+  await desk.edit(chapterId, (editor) => editor.write('Nobody can read this.'))
+  await send()
+  replaceInStream(
+    [train, late],
+    ({ isCompacted, bytes }) => {
+      if (damaged.length === 0 && isCompacted === isWhole && Buffer.from(bytes).includes('Nobody can'))
+        damaged.push(bytes)
+      return damaged.some((one) => Buffer.from(one).equals(bytes))
+    },
+    new Uint8Array(500).fill(255),
+  )
+  await train.edit(chapterId, (editor) => editor.write('The lamp burns.'))
+  await sync(train, desk, late)
+  expect(damaged).toHaveLength(1)
+  expect(await desk.read(chapterId)).toContain('The lamp burns.')
+  expect(await late.read(chapterId)).toMatch(/The tide went out\.[^]*The lamp burns\./)
+})
+
+test('a chapter that a newer version has written in waits for that version, and says so', async () => {
+  const newer = new Replica()
+  const verse = new Y.XmlText()
+  verse.setAttribute('__type', 'verse')
+  bodyOf(newer.doc).insertEmbed(0, verse)
+  await desk.edit(chapterId, (editor) => editor.write('In verses.'))
+  await desk.syncTexts()
+  replaceInStream(
+    [train],
+    ({ bytes }) => Buffer.from(bytes).includes('In verses.'),
+    Y.encodeStateAsUpdate(newer.doc),
+  )
+  await train.edit(chapterId, (editor) => editor.write('The lamp burns.'))
+  await train.syncTexts()
+  const failure = train.db.read((db) => readSyncFailure(db, chapterText(cloud.userId, chapterId)))
+  expect(failure).toMatchObject({ failure: 'newer-version', retryAt: expect.any(Number) })
+  expect(await train.read(chapterId)).toMatch(/The tide went out\.[^]*The lamp burns\./)
 })
 
 test('a long stream becomes one update, and whoever comes late reads the same', async () => {

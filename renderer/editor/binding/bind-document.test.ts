@@ -11,7 +11,7 @@ import {
   REDO_COMMAND,
   UNDO_COMMAND,
 } from 'lexical'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
@@ -170,6 +170,34 @@ test('the caret stays where it is in the text when someone writes before it', ()
     selection?.insertText('。')
   })
   expect(readBody(bodyOf(doc)).plainText).toBe('夜里，她推开窗。')
+})
+
+test.each([
+  ['types stays in the middle of their word', 0, /灯塔亮了/],
+  ['has paused goes on at the end', 60_000, /了$/],
+])('whoever writes where another computer does and %s', async (_, pause, expected) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  // Whose words come first is a matter of their ids, so both have their turn.
+  for (const isFirst of [true, false]) {
+    const own = openEditor()
+    own.edit(() => $getRoot().append($createParagraphNode().append($createTextNode('夜深。'))))
+    const other = new Y.Doc()
+    Y.applyUpdate(other, Y.encodeStateAsUpdate(own.doc))
+    other.clientID = isFirst ? 1 : 2 ** 32 - 1
+    const paragraph = bodyOf(other).toDelta()[0].insert as Y.XmlText
+    own.edit(() => $getRoot().selectEnd().insertText('灯塔亮'))
+    paragraph.insert(paragraph.length, '潮水退')
+    vi.advanceTimersByTime(pause)
+    own.receive(Y.encodeStateAsUpdate(other, Y.encodeStateVector(own.doc)))
+    await new Promise((resolve) => setTimeout(resolve))
+    own.edit(() => {
+      const caret = own.editor.getEditorState()._selection?.clone() ?? null
+      $setSelection(caret)
+      caret?.insertText('了')
+    })
+    expect(own.text()).toMatch(expected)
+  }
 })
 
 test('an undo takes back a few seconds of typing, and never more than a paragraph', () => {

@@ -84,18 +84,23 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   const showAnew = () => {
     isAnew = true
     copy.release()
-    if (!isWhole(body)) doc.transact(() => mendBody(body), TIDIED)
-    editor.update(
-      () => {
-        // An update that failed can have left the caret in a text that is gone.
-        $setSelection(null)
-        copy = open()
-        // A place for the caret, which goes from there to where it was.
-        $getRoot().clear().select()
-        copy.receive(Y.encodeStateAsUpdate(doc))
-      },
-      { tag: COLLABORATION_TAG },
-    )
+    try {
+      if (!isWhole(body)) doc.transact(() => mendBody(body), TIDIED)
+      editor.update(
+        () => {
+          // An update that failed can have left the caret in a text that is gone.
+          $setSelection(null)
+          copy = open()
+          // A place for the caret, which goes from there to where it was.
+          $getRoot().clear().select()
+          copy.receive(Y.encodeStateAsUpdate(doc))
+        },
+        { tag: COLLABORATION_TAG },
+      )
+    } catch (error) {
+      copy.release()
+      provider.giveUp(error)
+    }
   }
   const onUpdate = (update: Uint8Array) => {
     isShared ||= isOpen
@@ -105,12 +110,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
       copy.receive(update)
     } catch (error) {
       console.error('[chapter-editor] what others wrote could not be shown as it came', error)
-      try {
-        showAnew()
-      } catch (failure) {
-        // What is typed now would reach no document.
-        provider.giveUp(failure)
-      }
+      showAnew()
     }
   }
   const onStatus = ({ status }: { status: string }) => {

@@ -6,7 +6,7 @@ import { $selectionAt } from '../place/prose-selection.ts'
 export interface CaretWords {
   before: string
   after: string
-  /** Somebody is in the middle of a sentence: what others write at its end must not come between its letters. */
+  /** Then the caret stays behind them. Else it goes on to the end of what others have written there. */
   isTyping?: boolean
 }
 
@@ -34,11 +34,18 @@ export function readCaretWords(state: EditorState): CaretWords | undefined {
 export function $followCaretWords({ before, after, isTyping = false }: CaretWords): void {
   const selection = $getSelection()
   if (!$isRangeSelection(selection) || !selection.isCollapsed()) return
-  const { anchor } = selection
-  const isBehindThem = anchor.getNode().getTextContent().slice(0, anchor.offset).endsWith(before)
+  const { anchor, focus } = selection
   const paragraph = anchor.getNode().getTopLevelElement()?.getTextContent() ?? ''
-  const isNear = [before, after].some((words) => words !== '' && paragraph.includes(words))
-  if (isNear && (isBehindThem || !isTyping)) return
+  if ([before, after].some((words) => words !== '' && paragraph.includes(words))) {
+    if (!isTyping || before === '' || anchor.type !== 'text') return
+    const typed = anchor
+      .getNode()
+      .getTextContent()
+      .lastIndexOf(before, anchor.offset - before.length)
+    if (typed < 0) return
+    for (const point of [anchor, focus]) point.set(anchor.key, typed + before.length, 'text')
+    return
+  }
   const prose = proseOf($getRoot().getTextContent())
   const placeOf = (words: string) => {
     const at = prose.indexOf(words)

@@ -26,7 +26,7 @@ export type ChapterProvider = Provider & {
   /** Lets what others write wait until `letIn`. */
   holdBack(): void
   letIn(): void
-  /** The editor can't show the chapter any longer, so nobody may write in it. */
+  /** The editor can't show the chapter any longer: what is typed there would reach no document. */
   giveUp(error: unknown): void
 }
 
@@ -78,8 +78,11 @@ export function createIpcCollabProvider(
     try {
       const answer = await api.connectChapterYjs({ chapterId })
       connectionToken = answer.connectionToken
+      if (own === epoch) show([answer.stateUpdate, ...unsaved])
+      // Unless the editor could not show it.
       if (own === epoch) {
-        show([answer.stateUpdate, ...unsaved])
+        // Not before: whoever listens makes the document encode again all that it takes in.
+        doc.on('update', onUpdate)
         token = connectionToken
         tell(true)
         emit('sync', true)
@@ -98,8 +101,6 @@ export function createIpcCollabProvider(
     // One update for all of it: the editor draws the chapter once.
     receive(Y.mergeUpdates([...state, ...(heldBack ?? [])]))
     heldBack = undefined
-    // Not before: whoever listens makes the document encode again all that it takes in.
-    doc.on('update', onUpdate)
   }
 
   const giveBack = (connectionToken: string) =>
@@ -124,6 +125,20 @@ export function createIpcCollabProvider(
       emit('status', { status: 'disconnected' })
       options.onDeleted?.()
     },
+  }
+
+  const disconnect = () => {
+    if (stopListening === nothing) return
+    epoch += 1
+    stopListening()
+    stopListening = nothing
+    heldBack = undefined
+    const connectionToken = token
+    token = undefined
+    // Saving goes on under the old token, which is good until the goodbye.
+    void outbox.detach(editor, connectionToken).then(() => {
+      if (connectionToken !== undefined) giveBack(connectionToken)
+    })
   }
 
   return {
@@ -151,23 +166,14 @@ export function createIpcCollabProvider(
       heldBack = []
       void connect()
     },
-    disconnect() {
-      if (stopListening === nothing) return
-      epoch += 1
-      stopListening()
-      stopListening = nothing
-      heldBack = undefined
-      const connectionToken = token
-      token = undefined
-      // Saving goes on under the old token, which is good until the goodbye.
-      void outbox.detach(editor, connectionToken).then(() => {
-        if (connectionToken !== undefined) giveBack(connectionToken)
-      })
-    },
+    disconnect,
     holdBack() {
       heldBack ??= []
     },
-    giveUp: (error) => tell(false, error),
+    giveUp(error) {
+      disconnect()
+      tell(false, error)
+    },
     letIn() {
       // Else what is held back waits for the state, and comes with it.
       if (handshake || !heldBack) return

@@ -3,6 +3,7 @@ import {
   bodyOf,
   type ChapterProjection,
   insertNodes,
+  isNodeKind,
   paragraphOf,
   parseContent,
   readBody,
@@ -34,6 +35,16 @@ export function isApplicable(updateBytes: Uint8Array): boolean {
     return false
   }
 }
+
+/** Whether an update adds what no editor of this version can show. It may be deleted again by now. */
+export const bringsUnknownKind = (update: Uint8Array): boolean =>
+  Y.decodeUpdate(update).structs.some((struct) => {
+    if (!(struct instanceof Y.Item)) return false
+    const { content, parentSub } = struct
+    if (content instanceof Y.ContentType)
+      return !(content.type instanceof Y.XmlText || content.type instanceof Y.Map)
+    return parentSub === '__type' && content instanceof Y.ContentAny && !content.arr.every(isNodeKind)
+  })
 
 /**
  * The body of a new chapter: one empty paragraph. Another device may have the chapter before its text, and what it begins

@@ -1,7 +1,7 @@
 import * as Y from 'yjs'
 import { bodyOf, readBody } from '../../../../shared/document/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
-import { documentOf } from '../body/states.ts'
+import { bringsUnknownKind, documentOf } from '../body/states.ts'
 import { getSyncState, noteInStream, type StreamGrowth } from '../journal/sync-state.ts'
 import { type CloudUpdate, holds, mayTakeWords, takeInCloudUpdates } from './take-in.ts'
 import {
@@ -36,8 +36,8 @@ export function takeInCloudPage(
   env: Env = systemEnv,
 ): CloudChange[] {
   const changes = readChanges(connection, chapterId, doc, page)
-  // What this program can't read stays in the cloud, and the chapter as it is here.
-  if (changes.length > 0)
+  // What a newer program has written stays in the cloud, and the chapter as it is here: no editor could show it any more.
+  if (changes.some(({ bytes }) => bringsUnknownKind(bytes)))
     readBody(bodyOf(documentOf(Y.encodeStateAsUpdate(doc), ...changes.map(({ bytes }) => bytes))))
   const isFirstLook = getSyncState(connection, chapterId).serverCursor === '0'
   const newestAt = findLastWriting(page, changes, isFirstLook)

@@ -9,7 +9,7 @@ import {
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
-import { documentOf, emptyChapterYjsState, isApplicable } from '../body/states.ts'
+import { documentOf, emptyChapterYjsState } from '../body/states.ts'
 import { awaitChapterTexts } from '../cloud/awaited.ts'
 import { type CloudPage, hasLostWords, takeInCloudPage } from '../cloud/page.ts'
 import { mayChange } from '../cloud/take-in.ts'
@@ -159,9 +159,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
    * What the document holds already changes nothing, so that the assistant's edits are not refused for it, and what others
    * wrote counts toward nobody's day here.
    */
-  takeInCloudPage(chapterId: string, came: CloudPage, mayWrite: () => void): Promise<boolean> {
-    // What the cloud has damaged is passed over, or nothing that comes after it would ever be read.
-    const page = { ...came, updates: came.updates.filter(({ bytes }) => isApplicable(bytes)) }
+  takeInCloudPage(chapterId: string, page: CloudPage, mayWrite: () => void): Promise<boolean> {
     return this.withLease(chapterId, () =>
       this.runOnQueue(chapterId, async (live) => {
         // The author's own words, before those of others come between them.

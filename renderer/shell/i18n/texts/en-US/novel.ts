@@ -113,6 +113,7 @@ export const novel = {
   'editor.footer.cloudFailure.invalid': 'The cloud refuses one entry',
   'editor.footer.cloudFailure.conflict': 'A conflict waits for you',
   'editor.footer.cloudFailure.permission': 'The cloud refuses this account',
+  'editor.footer.cloudFailure.newer-version': 'Waits for a newer version of this program',
   'editor.footer.cloudFailure.unknown': 'Cloud sync ran into a problem',
   'editor.footer.cloudDisabled': 'Cloud sync is off',
   'editor.footer.cloudSignedOut': 'Signed out',

@@ -25,6 +25,8 @@ export const sync = {
   'sync.health.failure.invalid': 'The cloud refuses one entry. It is kept on this computer.',
   'sync.health.failure.conflict': 'Something was changed differently on two computers.',
   'sync.health.failure.permission': 'The cloud refuses this account. Sign out, then sign in again.',
+  'sync.health.failure.newer-version':
+    'A chapter was written on another computer with a newer version. Update this program, and it is synced again. What you write is kept here.',
   'sync.health.failure.unknown':
     'Cloud sync ran into a problem and will try again by itself. Your words are kept on this computer.',
   'dashboard.cloudSyncNudge.title': 'Keep writing on another computer',

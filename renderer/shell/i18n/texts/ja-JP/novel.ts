@@ -115,6 +115,7 @@ export const novel = {
   'editor.footer.cloudFailure.invalid': 'クラウドが受け付けない項目があります',
   'editor.footer.cloudFailure.conflict': '解決を待っている競合があります',
   'editor.footer.cloudFailure.permission': 'クラウドがこのアカウントを受け付けません',
+  'editor.footer.cloudFailure.newer-version': '同期するにはアプリの更新が必要です',
   'editor.footer.cloudFailure.unknown': 'クラウド同期に問題が起きました',
   'editor.footer.cloudDisabled': 'クラウド同期はオフです',
   'editor.footer.cloudSignedOut': 'サインインしていません',

@@ -28,6 +28,8 @@ export const sync = {
   'sync.health.failure.conflict': '二台のコンピューターで違う変更をしたところがあります。',
   'sync.health.failure.permission':
     'クラウドがこのアカウントを受け付けません。サインアウトして、もう一度サインインしてください。',
+  'sync.health.failure.newer-version':
+    '別のコンピューターで、新しいバージョンを使って書かれた章があります。このアプリを更新すると同期が再開します。書いた文章はこのコンピューターに保存されています。',
   'sync.health.failure.unknown':
     'クラウド同期に問題が起きました。自動でやり直します。文章はこのコンピューターに保存されています。',
   'dashboard.cloudSyncNudge.title': '別のコンピューターで続きを書く',

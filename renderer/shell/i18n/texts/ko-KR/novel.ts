@@ -113,6 +113,7 @@ export const novel = {
   'editor.footer.cloudFailure.invalid': '클라우드가 받지 않는 항목이 있음',
   'editor.footer.cloudFailure.conflict': '결정을 기다리는 충돌이 있음',
   'editor.footer.cloudFailure.permission': '클라우드가 이 계정을 받지 않음',
+  'editor.footer.cloudFailure.newer-version': '프로그램을 업데이트해야 동기화됨',
   'editor.footer.cloudFailure.unknown': '클라우드 동기화에 문제가 생김',
   'editor.footer.cloudDisabled': '클라우드 동기화 꺼짐',
   'editor.footer.cloudSignedOut': '로그아웃됨',

@@ -26,6 +26,8 @@ export const sync = {
   'sync.health.failure.invalid': '클라우드가 받지 않는 항목이 하나 있습니다. 이 컴퓨터에 저장되어 있습니다.',
   'sync.health.failure.conflict': '두 컴퓨터에서 다르게 고친 곳이 있습니다.',
   'sync.health.failure.permission': '클라우드가 이 계정을 받지 않습니다. 로그아웃한 뒤 다시 로그인하세요.',
+  'sync.health.failure.newer-version':
+    '다른 컴퓨터에서 새 버전으로 쓴 회차가 있습니다. 이 프로그램을 업데이트하면 다시 동기화됩니다. 쓴 글은 이 컴퓨터에 저장되어 있습니다.',
   'sync.health.failure.unknown':
     '클라우드 동기화에 문제가 생겼습니다. 자동으로 다시 시도합니다. 글은 이 컴퓨터에 저장되어 있습니다.',
   'dashboard.cloudSyncNudge.title': '다른 컴퓨터에서 이어 쓰기',

@@ -113,6 +113,7 @@ export const novel = {
   'editor.footer.cloudFailure.invalid': 'มีหนึ่งรายการที่คลาวด์ไม่รับ',
   'editor.footer.cloudFailure.conflict': 'มีความขัดแย้งของข้อมูลรอให้คุณตัดสิน',
   'editor.footer.cloudFailure.permission': 'คลาวด์ไม่ยอมรับบัญชีนี้',
+  'editor.footer.cloudFailure.newer-version': 'ต้องอัปเดตโปรแกรมก่อนจึงจะซิงค์ได้',
   'editor.footer.cloudFailure.unknown': 'การซิงค์กับคลาวด์มีปัญหา',
   'editor.footer.cloudDisabled': 'ปิดการซิงค์กับคลาวด์อยู่',
   'editor.footer.cloudSignedOut': 'ไม่ได้ลงชื่อเข้าใช้',

@@ -20,6 +20,8 @@ export const sync = {
   'sync.health.failure.invalid': 'มีหนึ่งรายการที่คลาวด์ไม่รับ รายการนั้นบันทึกไว้ในเครื่องนี้',
   'sync.health.failure.conflict': 'มีจุดหนึ่งที่แก้ไม่เหมือนกันในสองเครื่อง',
   'sync.health.failure.permission': 'คลาวด์ไม่ยอมรับบัญชีนี้ โปรดออกจากระบบ แล้วลงชื่อเข้าใช้อีกครั้ง',
+  'sync.health.failure.newer-version':
+    'มีตอนหนึ่งเขียนในเครื่องอื่นด้วยเวอร์ชันที่ใหม่กว่า เมื่ออัปเดตโปรแกรมนี้แล้วจะซิงค์ต่อ ข้อความที่เขียนยังบันทึกอยู่ในเครื่องนี้',
   'sync.health.failure.unknown': 'การซิงค์กับคลาวด์มีปัญหา ระบบจะลองใหม่เอง ข้อความบันทึกไว้ในเครื่องนี้',
   'dashboard.cloudSyncNudge.title': 'เขียนต่อในเครื่องอื่น',
   'dashboard.cloudSyncNudge.body':

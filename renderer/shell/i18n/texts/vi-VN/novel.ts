@@ -113,6 +113,7 @@ export const novel = {
   'editor.footer.cloudFailure.invalid': 'Có một mục đám mây không nhận',
   'editor.footer.cloudFailure.conflict': 'Có xung đột chờ bạn quyết định',
   'editor.footer.cloudFailure.permission': 'Đám mây không nhận tài khoản này',
+  'editor.footer.cloudFailure.newer-version': 'Cần cập nhật chương trình để đồng bộ',
   'editor.footer.cloudFailure.unknown': 'Đồng bộ đám mây gặp trục trặc',
   'editor.footer.cloudDisabled': 'Đồng bộ đám mây đang tắt',
   'editor.footer.cloudSignedOut': 'Chưa đăng nhập',

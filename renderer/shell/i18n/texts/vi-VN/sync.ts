@@ -26,6 +26,8 @@ export const sync = {
   'sync.health.failure.invalid': 'Có một mục đám mây không nhận. Mục đó vẫn được lưu trên máy này.',
   'sync.health.failure.conflict': 'Có một chỗ được sửa khác nhau trên hai máy.',
   'sync.health.failure.permission': 'Đám mây không nhận tài khoản này. Hãy đăng xuất rồi đăng nhập lại.',
+  'sync.health.failure.newer-version':
+    'Có một chương được viết trên máy khác bằng phiên bản mới hơn. Hãy cập nhật chương trình này để đồng bộ tiếp. Những gì bạn viết vẫn được lưu trên máy này.',
   'sync.health.failure.unknown':
     'Đồng bộ đám mây gặp trục trặc và sẽ tự thử lại. Bài viết vẫn được lưu trên máy này.',
   'dashboard.cloudSyncNudge.title': 'Viết tiếp trên máy khác',

@@ -111,6 +111,7 @@ export const novel = {
   'editor.footer.cloudFailure.invalid': '有一条内容云端不接受',
   'editor.footer.cloudFailure.conflict': '有冲突等你决定',
   'editor.footer.cloudFailure.permission': '云端不认这个账号',
+  'editor.footer.cloudFailure.newer-version': '要先更新程序才能同步',
   'editor.footer.cloudFailure.unknown': '云同步出了问题',
   'editor.footer.cloudDisabled': '没有打开云同步',
   'editor.footer.cloudSignedOut': '没有登录',

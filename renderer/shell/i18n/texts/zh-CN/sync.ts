@@ -18,6 +18,8 @@ export const sync = {
   'sync.health.failure.invalid': '有一条内容云端不接受。它存在这台电脑上。',
   'sync.health.failure.conflict': '有一处在两台电脑上改得不一样。',
   'sync.health.failure.permission': '云端不认这个账号。退出登录，再登录一次。',
+  'sync.health.failure.newer-version':
+    '有一章在另一台电脑上用更新的版本写过。更新这里的程序后会继续同步，写下的文字都存在这台电脑上。',
   'sync.health.failure.unknown': '云同步出了问题，会自己再试。文字都存在这台电脑上。',
   'dashboard.cloudSyncNudge.title': '在另一台电脑上接着写',
   'dashboard.cloudSyncNudge.body':
