@@ -26,6 +26,7 @@ const PAGE_FILES = [
   'renderer/shell/pet/pet-store.ts',
   'renderer/shell/pet/preferences.ts',
   'renderer/shell/sync/*',
+  'renderer/shell/unsaved/places.ts',
   'renderer/shell/unsaved/unsaved-texts.ts',
   'renderer/shell/unsaved/written-elsewhere.ts',
   'renderer/shell/updates/sidebar-update.tsx',

@@ -94,7 +94,7 @@ test('neither text is lost when the assistant has changed a skill meanwhile, nor
   await field('Skill content').fill('First the stamp.')
   await change('First the wax.')
   await button('Save').click()
-  await talk.page.getByRole('group', { name: 'Stored now' }).getByText('First the wax.').waitFor()
+  await talk.page.getByRole('group', { name: 'Written elsewhere' }).getByText('First the wax.').waitFor()
   expect((await textOf('letters'))!.bodyMarkdown).toBe('First the wax.')
 
   await field('Skill content').pressSequentially(' Then lick it.')

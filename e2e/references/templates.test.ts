@@ -71,7 +71,7 @@ test('what the assistant saves meanwhile stands beside what the author writes, a
   await page.keyboard.press('Control+A')
   await page.keyboard.type('Mine.')
   await saveElsewhere('Of the assistant.', 'Theirs.')
-  await page.getByText('Saved elsewhere meanwhile: Theirs.').first().waitFor()
+  await page.getByText('Written elsewhere: Theirs.').first().waitFor()
   expect(await field('What it is after').textContent()).toBe('Mine.')
   await expect.poll(program.unsavedTexts).toContain('Mine.')
   await program.killAll()

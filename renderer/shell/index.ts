@@ -231,7 +231,7 @@ export {
   unsavedKeys,
 } from './unsaved/unsaved-texts.ts'
 export { isConflict, type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
-export { holdUnsaved, watchOtherWindows } from './unsaved/written-elsewhere.ts'
+export { watchOtherWindows } from './unsaved/written-elsewhere.ts'
 export { useSyncHealthStore } from './sync/sync-health-store.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'

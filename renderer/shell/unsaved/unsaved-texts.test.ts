@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UnsavedText } from '../../../shared/requests/index.ts'
+import type { OwnUnsaved } from './unsaved-texts.ts'
 
 /** What the main process has. */
 const disk = vi.hoisted(() => new Map<string, UnsavedText>())
@@ -95,6 +96,28 @@ test('what another window is writing is no rest of a crash, until that window is
   stop()
   await expect.poll(() => other.readUnsaved('idea')?.value).toBe('A lamp')
   expect(later.readUnsaved('idea')?.value).toBe('A lamp')
+})
+
+test('two windows that write in one form keep the words of both', async () => {
+  const [mine, theirs] = [await loadPage(), await loadPage()].map((page) => page.ownUnsaved('idea')) as [
+    OwnUnsaved,
+    OwnUnsaved,
+  ]
+  mine.keep('A lamp')
+  const leave = mine.hold()
+  theirs.keep('A storm')
+  theirs.hold()
+  mine.keep('A lamp burns')
+  leave()
+  theirs.keep('A storm comes')
+
+  const page = await loadPage()
+  const again = page.ownUnsaved('idea')
+  await expect.poll(() => again.read()?.value).toBe('A lamp burns')
+  expect(again.readOthers()).toEqual(['A storm comes'])
+  again.drop()
+  expect(page.readUnsaved('idea')).toBeUndefined()
+  expect(theirs.read()?.value).toBe('A storm comes')
 })
 
 test('the latest word wins also after the clock was set back', async () => {

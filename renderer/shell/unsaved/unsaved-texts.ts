@@ -3,7 +3,8 @@ import type { UnsavedText } from '../../../shared/requests/index.ts'
 import { accountStorage, captureAccountStorage } from '../account/account-storage.ts'
 import { registerEditorSave } from '../account/editor-saves.ts'
 import { quillVane } from '../quill-vane.ts'
-import { isWrittenElsewhere, watchOtherWindows } from './written-elsewhere.ts'
+import { keyOf, placeBeside } from './places.ts'
+import { holdUnsaved, isWrittenElsewhere, watchOtherWindows } from './written-elsewhere.ts'
 
 // What an author has written and neither saved nor given up, by the key of its field or form. The storage of the page has it
 // at once. The browser writes that down when it likes, so the main process has it within a second as well. When a page
@@ -24,50 +25,93 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let underway: Promise<unknown> = Promise.resolve()
 let latest = 0
 
-/** Undefined where there is nothing unsaved, and while another window shows it to its author. */
+/** The latest of what was left under `key`. Undefined where there is nothing unsaved, or other windows show it to their author. */
 export function readUnsaved(key: string): { value: unknown; keptAt: number } | undefined {
-  if (isWrittenElsewhere(key)) return undefined
-  const { json, keptAt } = keptOf(key)
-  return json === null ? undefined : { value: parsedJson(json), keptAt }
+  const [latest] = placesOf(key).filter(isLeft)
+  return latest === undefined ? undefined : readPlace(latest)
 }
 
 /** The keys that begin like this and have something unsaved. */
-export const unsavedKeys = (prefix: string): string[] =>
-  [...new Set([...accountStorage.keys(), ...homeless.keys()])].filter(
-    (key) => key.startsWith(prefix) && !isWrittenElsewhere(key) && keptOf(key).json !== null,
-  )
+export const unsavedKeys = (prefix: string): string[] => [
+  ...new Set(allPlaces().flatMap((place) => (place.startsWith(prefix) && isLeft(place) ? keyOf(place) : []))),
+]
 
 /** `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. */
 export const keepUnsaved = (key: string, value: unknown): void => keep(key, JSON.stringify(value))
 
-/** It was saved or sent, or its author has given it up. */
+/** It was saved or sent, or its author has given it up, whichever window has written it. */
 export function dropUnsaved(key: string): void {
-  if (keptOf(key).json !== null) keep(key, null)
+  for (const place of placesOf(key)) keep(place, null)
 }
 
+/** What one field or form keeps under a key, under which other windows may write as well. */
 export interface OwnUnsaved {
+  /** The latest words that were left there, which are its own from now on. */
   read: () => ReturnType<typeof readUnsaved>
+  /** What else is kept there, the latest first, also while another window is writing it. */
+  readOthers: () => unknown[]
   keep: (value: unknown) => void
   drop: () => void
+  /** As long as it shows its words, no other takes them for a rest. The result takes that back. */
+  hold: () => () => void
 }
 
-/** The same three for a key under which several windows may write: none drops what another one has kept since. */
+/** Words never take the place of others that they have not begun with: those of two windows stand side by side. */
 export function ownUnsaved(key: string): OwnUnsaved {
+  let place = key
   let ownAt = 0
+  let letGo: (() => void) | undefined
+  const isTaken = () => {
+    const { keptAt, json } = keptOf(place)
+    return json !== null && keptAt !== ownAt
+  }
   return {
     read() {
-      const kept = readUnsaved(key)
-      if (kept) ownAt = kept.keptAt
-      return kept
+      const [latest] = placesOf(key).filter(isLeft)
+      if (latest === undefined) return undefined
+      place = latest
+      ownAt = keptOf(place).keptAt
+      return readPlace(place)
     },
+    readOthers: () =>
+      placesOf(key)
+        .filter((other) => other !== place || isTaken())
+        .map((other) => readPlace(other).value),
     keep(value) {
-      keepUnsaved(key, value)
-      ownAt = keptOf(key).keptAt
+      if (isTaken()) {
+        place = placeBeside(key)
+        letGo?.()
+        letGo &&= holdUnsaved(place)
+      }
+      keepUnsaved(place, value)
+      ownAt = keptOf(place).keptAt
     },
     drop() {
-      if (keptOf(key).keptAt <= ownAt) dropUnsaved(key)
+      if (keptOf(place).json !== null && !isTaken()) keep(place, null)
+    },
+    hold() {
+      letGo = holdUnsaved(place)
+      return () => {
+        letGo?.()
+        letGo = undefined
+      }
     },
   }
+}
+
+const allPlaces = (): string[] => [...new Set([...accountStorage.keys(), ...homeless.keys()])]
+
+/** Where something is kept under `key`, the latest first. */
+const placesOf = (key: string): string[] =>
+  allPlaces()
+    .filter((place) => place.startsWith(key) && keyOf(place) === key && keptOf(place).json !== null)
+    .toSorted((one, other) => keptOf(other).keptAt - keptOf(one).keptAt)
+
+const isLeft = (place: string): boolean => keptOf(place).json !== null && !isWrittenElsewhere(place)
+
+function readPlace(place: string): { value: unknown; keptAt: number } {
+  const { json, keptAt } = keptOf(place)
+  return { value: parsedJson(json ?? ''), keptAt }
 }
 
 function keep(key: string, json: string | null): void {

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { selectAccountStorage } from '../account/account-storage.ts'
-import { keepUnsaved } from './unsaved-texts.ts'
+import { keepUnsaved, ownUnsaved } from './unsaved-texts.ts'
 import { useUnsavedForm } from './use-unsaved-form.ts'
 import { isWrittenElsewhere, watchOtherWindows } from './written-elsewhere.ts'
 
@@ -34,4 +34,20 @@ test('what a closed window has left is offered where the same form is open', asy
   close()
   await expect.poll(() => form.current.fields.text).toBe('Fog and rain')
   expect(form.current.keptAt).toBeDefined()
+})
+
+test('beside a text stands what another window has for it, until the author has saved theirs', async () => {
+  selectAccountStorage('mei')
+  ownUnsaved('plan').keep({ changes: { text: 'Fog and rain', title: 'Fog' }, before: {} })
+  const mine = ownUnsaved('plan')
+  mine.keep({ changes: { text: 'Snow' }, before: { text: '' } })
+  const { result: form } = renderHook(() => useUnsavedForm('plan', { text: '', title: '' }, ['text']))
+  expect(form.current).toMatchObject({ fields: { text: 'Snow' }, unseen: { text: 'Fog and rain' } })
+  await act(() =>
+    form.current.save(
+      async () => {},
+      async () => ({ text: '', title: '' }),
+    ),
+  )
+  expect(form.current.unseen).toEqual({})
 })

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } fro
 import { isRecord } from '../../../shared/json.ts'
 import { hidesNews } from '../shared-ui/textarea.tsx'
 import { type OwnUnsaved, ownUnsaved } from './unsaved-texts.ts'
-import { holdUnsaved, onLeftElsewhere } from './written-elsewhere.ts'
+import { onLeftElsewhere } from './written-elsewhere.ts'
 
 export interface UnsavedForm<Fields> {
   /** As the author sees them. */
@@ -10,7 +10,7 @@ export interface UnsavedForm<Fields> {
   change: (part: Partial<Fields>) => void
   /** What the author has changed: a save sends nothing else, or it would take back what others have written. */
   changes: Partial<Fields>
-  /** By field, another text that stands there by now, while a save would replace it. `Textarea` shows it. */
+  /** By field, another text that stands there by now, while a save would replace it, or that another window has for it. `Textarea` shows it. */
   unseen: Partial<Record<keyof Fields, string>>
   /** When the words were written with which the form has opened. */
   keptAt: number | undefined
@@ -56,12 +56,14 @@ export function useUnsavedForm<Fields extends object>(
   const [state, setState] = useState<State<Fields>>(() =>
     meet({ known: { ...stored, ...kept?.before }, changes: kept?.changes ?? {}, unseen: {} }, stored, isText),
   )
+  const [others, setOthers] = useState(() => readOthers<Fields>(own, state, isText))
+  const unseen = useMemo(() => ({ ...others, ...state.unseen }), [others, state.unseen])
   /** Several changes may come before the next picture. */
   const latest = useRef(state)
   const isEnded = useRef(false)
 
   const isWritten = Object.keys(state.changes).length > 0
-  useEffect(() => (isWritten ? holdUnsaved(key) : undefined), [key, isWritten])
+  useEffect(() => (isWritten ? own.hold() : undefined), [own, isWritten])
 
   // Another window was closed in the middle. Whatever is written here would take the place of its words.
   const takeOver = useEffectEvent(() => {
@@ -74,6 +76,7 @@ export function useUnsavedForm<Fields extends object>(
       isText,
     )
     setState(latest.current)
+    setOthers(readOthers(own, latest.current, isText))
   })
   useEffect(() => {
     let settling: ReturnType<typeof setTimeout> | undefined
@@ -110,7 +113,7 @@ export function useUnsavedForm<Fields extends object>(
   return {
     fields: { ...state.known, ...state.changes },
     changes: state.changes,
-    unseen: state.unseen,
+    unseen,
     keptAt: kept?.keptAt,
     change(part) {
       const { current } = latest
@@ -118,6 +121,7 @@ export function useUnsavedForm<Fields extends object>(
     },
     startOver() {
       setKept(undefined)
+      setOthers({})
       go({ known: latest.current.known, changes: {}, unseen: {} })
     },
     async save(send, readStored) {
@@ -130,6 +134,7 @@ export function useUnsavedForm<Fields extends object>(
           const { current } = latest
           const stored = { ...current.known, ...changes }
           const typed = { ...current.known, ...current.changes }
+          setOthers({})
           go({ known: stored, changes: differing(stored, typed), unseen: {} })
           return result
         } catch (error) {
@@ -151,6 +156,21 @@ function readKept<Fields>(own: OwnUnsaved) {
   if (!kept || !isRecord(kept.value)) return undefined
   const { changes, before } = kept.value as { changes: Partial<Fields>; before: Partial<Fields> }
   return { changes, before, keptAt: kept.keptAt }
+}
+
+/** What other windows have written in the long texts and not saved. It stays theirs. */
+function readOthers<Fields extends object>(
+  own: OwnUnsaved,
+  { known, changes }: State<Fields>,
+  isText: (field: string) => boolean,
+): UnsavedForm<Fields>['unseen'] {
+  const fields = { ...known, ...changes } as Record<string, unknown>
+  const texts = own
+    .readOthers()
+    .flatMap((kept) => (isRecord(kept) && isRecord(kept.changes) ? Object.entries(kept.changes) : []))
+    .map(([field, text]) => [field, wordsOf(text)] as const)
+    .filter(([field, text]) => isText(field) && !wordsOf(fields[field]).includes(text))
+  return Object.fromEntries(texts.toReversed()) as UnsavedForm<Fields>['unseen']
 }
 
 /** Others have saved `now` since the author began. */

@@ -1,5 +1,5 @@
-import { useState } from 'react'
-import { captureAccountStorage, dropUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
+import { useRef, useState } from 'react'
+import { captureAccountStorage, type OwnUnsaved, ownUnsaved } from '../../shell/index.ts'
 
 /**
  * What an author may be writing on the home page: the idea of a novel, and a question to the assistant. Between two texts that
@@ -17,26 +17,29 @@ export interface HomeDraft {
 
 /** A text that stays until it is emptied. */
 export function useHomeDraft(draft: Draft): HomeDraft {
-  const [text, setText] = useState(() => readHomeDraft(draft))
+  const [own] = useState(() => ownUnsaved(draft))
+  const [text, setText] = useState(() => readHomeDraft(draft, own))
+  const latest = useRef(text)
   const onChange = (changed: string) => {
     // Signing in loads the page anew, so what was written before that waits in the window's own storage.
     if (isNobodysPage()) sessionStorage.setItem(draft, changed)
-    else if (changed === '') dropUnsaved(draft)
-    else keepUnsaved(draft, changed)
+    else if (changed === '') own.drop()
+    else own.keep(changed)
+    latest.current = changed
     setText(changed)
   }
   return {
     text,
     onChange,
     end(done) {
-      if (readHomeDraft(draft) === done) onChange('')
+      if (latest.current === done) onChange('')
     },
   }
 }
 
 /** Whoever signs in may have left a text in their account before they wrote this one. */
-const readHomeDraft = (draft: Draft): string => {
-  const texts = [readUnsaved(draft)?.value as string | undefined, sessionStorage.getItem(draft)]
+const readHomeDraft = (draft: Draft, own: OwnUnsaved): string => {
+  const texts = [own.read()?.value as string | undefined, sessionStorage.getItem(draft)]
   return [...new Set(texts.filter(Boolean))].join(DRAFTS[draft])
 }
 
@@ -44,7 +47,8 @@ const readHomeDraft = (draft: Draft): string => {
 export function takeOverHomeDrafts(): void {
   if (isNobodysPage()) return
   for (const draft of Object.keys(DRAFTS) as Draft[]) {
-    if (sessionStorage.getItem(draft)) keepUnsaved(draft, readHomeDraft(draft))
+    const own = ownUnsaved(draft)
+    if (sessionStorage.getItem(draft)) own.keep(readHomeDraft(draft, own))
     sessionStorage.removeItem(draft)
   }
 }

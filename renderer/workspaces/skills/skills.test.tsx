@@ -82,7 +82,7 @@ test('what others have written meanwhile is kept, or stands beside what its auth
   const references = [ink, paper]
   store.skill = { ...letters, textHash: 'second', bodyMarkdown: 'First the wax.', references }
   await press('Save')
-  await screen.findByRole('group', { name: 'Stored now' })
+  await screen.findByRole('group', { name: 'Written elsewhere' })
   expect(store.changes).toEqual([])
   await press('Save')
   await waitFor(() => expect(store.changes).toHaveLength(1))
@@ -119,13 +119,13 @@ test('a reference that others have added meanwhile is not replaced unseen', asyn
   const changed = { ...letters, bodyMarkdown: 'First the wax.' }
   store.skill = { ...changed, textHash: 'second', references: [ink, paper] }
   await press('Save')
-  await screen.findByRole('group', { name: 'Stored now' })
+  await screen.findByRole('group', { name: 'Written elsewhere' })
   await press(/^paper/)
   await write('Text', 'Thin.')
-  expect(screen.queryByRole('group', { name: 'Stored now' })).toBeNull()
+  expect(screen.queryByRole('group', { name: 'Written elsewhere' })).toBeNull()
   store.skill = { ...changed, textHash: 'third', references: [ink, { ...paper, bodyMarkdown: 'Thick.' }] }
   await press('Save')
-  await screen.findByRole('group', { name: 'Stored now' })
+  await screen.findByRole('group', { name: 'Written elsewhere' })
   expect(store.changes).toEqual([])
 })
 

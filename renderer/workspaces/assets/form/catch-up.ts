@@ -1,7 +1,7 @@
 import type { AssetDetail, AssetTypedDetail, AssetTypedDetailPatch } from '../../../../shared/story/index.ts'
-import { hidesNews } from '../../../shell/index.ts'
+import { hidesNews, type OwnUnsaved } from '../../../shell/index.ts'
 import type { AssetForm } from './asset-form.ts'
-import { type KeptForm, restoreForm } from './kept-forms.ts'
+import { type FormChanges, type KeptForm, restoreForm } from './kept-forms.ts'
 import { changedFields } from './save-asset.ts'
 
 // While a form is open, the assistant and other windows write, too. Before it is saved, the form catches up with them.
@@ -61,6 +61,18 @@ export function restoreCaughtUp(
 ): Pick<CaughtUp, 'form' | 'unseen'> {
   const form = restoreForm(opened, kept)
   return asset ? catchUp({ ...opened, ...kept.before }, form, asset) : { form, unseen: {} }
+}
+
+/** What other windows have written in the long texts of the same form, and not saved. */
+export function writtenByOthers(unsaved: OwnUnsaved, opened: AssetForm, form: AssetForm): LongTexts {
+  const mine = longTextsOf(form)
+  const found: LongTexts = {}
+  for (const { changes } of unsaved.readOthers() as FormChanges[]) {
+    const theirs = longTextsOf({ ...opened, ...changes })
+    for (const field of LONG_TEXTS)
+      if (hidesNews(longTextsOf(opened)(field), mine(field), theirs(field))) found[field] ??= theirs(field)
+  }
+  return found
 }
 
 const joinWords = (opened: readonly string[], mine: readonly string[], stored: readonly string[]) => [

@@ -10,7 +10,7 @@ type FormTarget = string
 export const newAssetTarget = (type: AssetType, projectId: string | undefined): FormTarget =>
   `new ${type} ${projectId ?? ''}`
 
-interface FormChanges {
+export interface FormChanges {
   /** Only the fields that the author has changed. */
   changes: Partial<AssetForm>
   /** What they were before. */
@@ -20,8 +20,7 @@ export interface KeptForm extends FormChanges {
   keptAt: number
 }
 
-export const keyOfForm = (target: FormTarget): string => `quillVane_assetForm:${target}`
-export const unsavedFormOf = (target: FormTarget): OwnUnsaved => ownUnsaved(keyOfForm(target))
+export const unsavedFormOf = (target: FormTarget): OwnUnsaved => ownUnsaved(`quillVane_assetForm:${target}`)
 
 export function readKeptForm(unsaved: OwnUnsaved): KeptForm | undefined {
   const kept = unsaved.read()

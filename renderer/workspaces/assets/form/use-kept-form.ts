@@ -1,9 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { AssetDetail } from '../../../../shared/story/index.ts'
-import { holdUnsaved } from '../../../shell/index.ts'
 import type { AssetForm } from './asset-form.ts'
-import { type CaughtUp, restoreCaughtUp } from './catch-up.ts'
-import { keepForm, keyOfForm, readKeptForm, unsavedFormOf } from './kept-forms.ts'
+import { type CaughtUp, restoreCaughtUp, writtenByOthers } from './catch-up.ts'
+import { keepForm, readKeptForm, unsavedFormOf } from './kept-forms.ts'
 
 /** What the author writes in the form of `target`. It outlives the program until the form has an end. */
 export function useKeptForm(target: string, asset: AssetDetail | undefined, open: () => AssetForm) {
@@ -12,10 +11,13 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   const [opened, setOpened] = useState(open)
   const [begun] = useState(() => (kept ? restoreCaughtUp(opened, kept, asset) : { form: opened, unseen: {} }))
   const [form, setForm] = useState(begun.form)
-  const [unseen, setUnseen] = useState(begun.unseen)
+  const [unseen, setUnseen] = useState(() => ({
+    ...writtenByOthers(unsaved, opened, begun.form),
+    ...begun.unseen,
+  }))
   const isEnded = useRef(false)
   const isWritten = JSON.stringify(form) !== JSON.stringify(opened)
-  useEffect(() => (isWritten ? holdUnsaved(keyOfForm(target)) : undefined), [isWritten, target])
+  useEffect(() => (isWritten ? unsaved.hold() : undefined), [isWritten, unsaved])
   const goOnFrom = (stored: AssetForm) => {
     setKept(undefined)
     setOpened(stored)
@@ -32,7 +34,7 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
       setForm(next)
       if (!isEnded.current) keepForm(unsaved, opened, next)
     },
-    /** What others have saved of texts that the author has rewritten, too. */
+    /** What others have written in the same texts. */
     unseen,
     /** When the words were kept with which the form has opened. */
     keptAt: kept?.keptAt,

@@ -3,7 +3,6 @@ import { useEffect, useMemo, useState } from 'react'
 import type { StoryEra } from '../../../../shared/story/index.ts'
 import { Button, Heading, Icon, TextInput } from '../../../kit/index.ts'
 import {
-  holdUnsaved,
   ownUnsaved,
   quillVane,
   type Read,
@@ -41,8 +40,7 @@ export function EventEraManager({
   onOpenChange,
 }: EventEraManagerProps) {
   const { t } = useTranslation()
-  const unsavedKey = `quillVane_eras:${projectId}`
-  const unsaved = useMemo(() => ownUnsaved(unsavedKey), [unsavedKey])
+  const unsaved = useMemo(() => ownUnsaved(`quillVane_eras:${projectId}`), [projectId])
   const [editing, setEditing] = useState<EraEditing>()
   const { opened = [], drafts } = editing ?? {}
   const setDrafts = (changed: EraDraft[]) => {
@@ -73,7 +71,7 @@ export function EventEraManager({
     drafts !== undefined &&
     JSON.stringify(drafts.map(({ id, name }) => [id, name])) !==
       JSON.stringify(opened.map(({ id, name }) => [id, name]))
-  useEffect(() => (hasWritten ? holdUnsaved(unsavedKey) : undefined), [hasWritten, unsavedKey])
+  useEffect(() => (hasWritten ? unsaved.hold() : undefined), [hasWritten, unsaved])
   const { leave, question } = useLeaving(hasWritten, close)
   const toggle = () => {
     if (drafts) leave()

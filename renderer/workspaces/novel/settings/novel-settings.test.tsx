@@ -80,7 +80,7 @@ test('rules that are half written outlast a look at another section, and meet wh
   novel.rules = 'Third person.'
   act(() => news.tell('tides', 'novels'))
   await press('Save')
-  await screen.findByText(/Saved elsewhere meanwhile: Third person/)
+  await screen.findByText(/Written elsewhere: Third person/)
   expect(novel.rules).toBe('Third person.')
   await press('Save')
   await screen.findByText('The writing rules were saved.')

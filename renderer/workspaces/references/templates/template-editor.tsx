@@ -314,7 +314,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
                     />
                   }
                 >
-                  {t('settings.skills.changedMeanwhile')}
+                  {t('templates.edit.changedElsewhere')}
                 </StatusMessage>
               )}
               {faults.has('structure') && (

@@ -100,7 +100,7 @@ export const skills = {
     'This skill was deleted while you were writing. You can save what you wrote as a new one.',
   'settings.skills.changedMeanwhile':
     'This skill was changed elsewhere while you were writing. “Save” keeps yours, “Cancel” what is stored now.',
-  'settings.skills.storedText': 'Stored now',
+  'settings.skills.storedText': 'Written elsewhere',
   'settings.skills.documents.label': 'Texts of the skill',
   'settings.skills.documents.mainTitle': 'Skill content',
   'settings.skills.documents.mainDescription': 'The assistant always reads this first.',

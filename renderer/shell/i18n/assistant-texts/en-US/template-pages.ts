@@ -13,6 +13,8 @@ export const templatePages = {
   'templates.edit.redo': 'Redo',
   'templates.edit.inUse': 'It is still used elsewhere. Remove that first.',
   'templates.edit.isGone': 'This template was deleted elsewhere. Saving makes a new one.',
+  'templates.edit.changedElsewhere':
+    'This template was changed elsewhere, too. “Save” keeps yours, “Discard” what is stored.',
   'templates.edit.showUnseen': 'Show me',
   'templates.edit.planWithAssistant': 'Plan a novel with the assistant',
   'templates.edit.changeWithAssistant': 'Have the assistant change it',

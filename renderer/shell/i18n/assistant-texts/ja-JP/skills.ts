@@ -105,7 +105,7 @@ export const skills = {
     '書いている間に、このスキルは削除されました。書いた内容は新しいスキルとして保存できます。',
   'settings.skills.changedMeanwhile':
     '書いている間に、このスキルは別の場所で変更されました。「保存」で自分の内容、「キャンセル」で保存済みの内容が残ります。',
-  'settings.skills.storedText': '保存済みの内容',
+  'settings.skills.storedText': '別の場所で書かれた内容',
   'settings.skills.documents.label': 'スキルの内容',
   'settings.skills.documents.mainTitle': 'スキルの内容',
   'settings.skills.documents.mainDescription': 'アシスタントは必ずこれを先に読みます。',

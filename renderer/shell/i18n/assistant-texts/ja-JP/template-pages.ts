@@ -13,6 +13,8 @@ export const templatePages = {
   'templates.edit.redo': 'やり直す',
   'templates.edit.inUse': 'ほかの場所で使われています。先にそちらを外してください。',
   'templates.edit.isGone': 'このテンプレートは別の場所で削除されました。保存すると新しく作成されます。',
+  'templates.edit.changedElsewhere':
+    'このテンプレートは別の場所でも変更されています。「保存」で自分の内容、「破棄」で保存済みの内容が残ります。',
   'templates.edit.showUnseen': '確認する',
   'templates.edit.planWithAssistant': 'アシスタントと新しい作品を考える',
   'templates.edit.changeWithAssistant': 'アシスタントに直してもらう',

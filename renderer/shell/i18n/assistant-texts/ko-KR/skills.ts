@@ -94,7 +94,7 @@ export const skills = {
   'settings.skills.isGone': '쓰는 동안 이 스킬이 삭제되었습니다. 쓴 내용을 새 스킬로 저장할 수 있습니다.',
   'settings.skills.changedMeanwhile':
     '쓰는 동안 이 스킬이 다른 곳에서 바뀌었습니다. ‘저장’을 누르면 내 내용이, ‘취소’를 누르면 지금 저장된 내용이 남습니다.',
-  'settings.skills.storedText': '지금 저장된 내용',
+  'settings.skills.storedText': '다른 곳에서 쓴 내용',
   'settings.skills.documents.label': '스킬의 내용',
   'settings.skills.documents.mainTitle': '스킬 내용',
   'settings.skills.documents.mainDescription': '도우미가 항상 먼저 읽습니다.',

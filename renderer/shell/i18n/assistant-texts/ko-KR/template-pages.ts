@@ -13,6 +13,8 @@ export const templatePages = {
   'templates.edit.redo': '다시 실행',
   'templates.edit.inUse': '다른 곳에서 쓰고 있습니다. 그쪽을 먼저 빼 주세요.',
   'templates.edit.isGone': '이 템플릿은 다른 곳에서 삭제되었습니다. 저장하면 새로 만듭니다.',
+  'templates.edit.changedElsewhere':
+    '이 템플릿이 다른 곳에서도 바뀌었습니다. ‘저장’을 누르면 내 내용이, ‘버리기’를 누르면 저장된 내용이 남습니다.',
   'templates.edit.showUnseen': '보기',
   'templates.edit.planWithAssistant': '도우미와 새 작품 구상',
   'templates.edit.changeWithAssistant': '도우미에게 수정 맡기기',

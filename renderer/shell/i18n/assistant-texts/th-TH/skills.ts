@@ -90,7 +90,7 @@ export const skills = {
   'settings.skills.isGone': 'ทักษะนี้ถูกลบระหว่างที่คุณเขียน คุณบันทึกสิ่งที่เขียนเป็นทักษะใหม่ได้',
   'settings.skills.changedMeanwhile':
     'ทักษะนี้ถูกแก้ไขจากที่อื่นระหว่างที่คุณเขียน กด “บันทึก” เพื่อใช้ของคุณ หรือ “ยกเลิก” เพื่อคงที่บันทึกไว้',
-  'settings.skills.storedText': 'ที่บันทึกไว้',
+  'settings.skills.storedText': 'ข้อความที่เขียนจากที่อื่น',
   'settings.skills.documents.label': 'เนื้อหาของทักษะ',
   'settings.skills.documents.mainTitle': 'เนื้อหาทักษะ',
   'settings.skills.documents.mainDescription': 'ผู้ช่วยจะอ่านส่วนนี้ก่อนเสมอ',

@@ -12,6 +12,7 @@ export const templatePages = {
   'templates.edit.redo': 'ทำซ้ำ',
   'templates.edit.inUse': 'ยังมีที่อื่นใช้อยู่ โปรดนำออกจากที่นั่นก่อน',
   'templates.edit.isGone': 'เทมเพลตนี้ถูกลบจากที่อื่น เมื่อบันทึกจะสร้างขึ้นใหม่',
+  'templates.edit.changedElsewhere': 'แม่แบบนี้ถูกแก้ไขจากที่อื่นด้วย กด “บันทึก” เพื่อใช้ของคุณ หรือ “ทิ้ง” เพื่อคงที่บันทึกไว้',
   'templates.edit.showUnseen': 'ไปดู',
   'templates.edit.planWithAssistant': 'วางแผนนิยายกับผู้ช่วย',
   'templates.edit.changeWithAssistant': 'ให้ผู้ช่วยแก้ไข',

@@ -99,7 +99,7 @@ export const skills = {
     'Kỹ năng này đã bị xóa trong lúc bạn viết. Bạn có thể lưu nội dung đã viết thành kỹ năng mới.',
   'settings.skills.changedMeanwhile':
     'Kỹ năng này đã được sửa ở nơi khác trong lúc bạn viết. “Lưu” giữ nội dung của bạn, “Hủy” giữ nội dung đang lưu.',
-  'settings.skills.storedText': 'Đang lưu',
+  'settings.skills.storedText': 'Nội dung viết ở nơi khác',
   'settings.skills.documents.label': 'Nội dung của kỹ năng',
   'settings.skills.documents.mainTitle': 'Nội dung kỹ năng',
   'settings.skills.documents.mainDescription': 'Trợ lý luôn đọc phần này trước.',

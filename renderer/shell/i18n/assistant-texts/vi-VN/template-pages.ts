@@ -13,6 +13,8 @@ export const templatePages = {
   'templates.edit.redo': 'Làm lại',
   'templates.edit.inUse': 'Chỗ khác vẫn đang dùng. Hãy gỡ ở đó trước.',
   'templates.edit.isGone': 'Mẫu này đã bị xóa ở nơi khác. Lưu sẽ tạo một mẫu mới.',
+  'templates.edit.changedElsewhere':
+    'Mẫu này cũng đã được sửa ở nơi khác. “Lưu” giữ nội dung của bạn, “Bỏ” giữ nội dung đã lưu.',
   'templates.edit.showUnseen': 'Xem chỗ đó',
   'templates.edit.planWithAssistant': 'Lên tác phẩm mới cùng trợ lý',
   'templates.edit.changeWithAssistant': 'Nhờ trợ lý sửa',

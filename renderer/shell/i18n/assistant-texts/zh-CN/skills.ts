@@ -88,7 +88,7 @@ export const skills = {
   'settings.skills.isGone': '你写的时候，这个技能被删除了。可以把你写的存为新技能。',
   'settings.skills.changedMeanwhile':
     '你写的时候，别处改过这个技能。按「保存」以你的为准，按「取消」留下现在存着的。',
-  'settings.skills.storedText': '现在存着的',
+  'settings.skills.storedText': '别处写的内容',
   'settings.skills.documents.label': '技能的内容',
   'settings.skills.documents.mainTitle': '技能内容',
   'settings.skills.documents.mainDescription': '助手每次都先读这一篇。',

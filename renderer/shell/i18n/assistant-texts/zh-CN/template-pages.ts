@@ -10,6 +10,7 @@ export const templatePages = {
   'templates.edit.redo': '重做',
   'templates.edit.inUse': '别处还在用它，先去掉那边。',
   'templates.edit.isGone': '这个模板在别处删除了。保存会另建一个新模板。',
+  'templates.edit.changedElsewhere': '别处也改过这个模板。按「保存」以你的为准，按「丢弃」留下已保存的。',
   'templates.edit.showUnseen': '去看看',
   'templates.edit.planWithAssistant': '和助手商量一部新作品',
   'templates.edit.changeWithAssistant': '让助手来改',

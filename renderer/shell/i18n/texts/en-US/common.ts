@@ -50,8 +50,8 @@ export const common = {
   'common.unsaved.restored': 'Written {time}, but not saved.',
   'common.unsaved.startOver': 'Discard it',
   'common.unseen':
-    'The same text was saved elsewhere while you were writing. It stands below yours: take from it what you need, then save again.',
-  'common.unseenText': 'Saved elsewhere meanwhile: {text}',
+    'The same text was written elsewhere, too. That stands below yours: take from it what you need, then save.',
+  'common.unseenText': 'Written elsewhere: {text}',
   'common.edit': 'Edit',
   'common.delete': 'Delete',
   'common.create': 'Create',

@@ -51,8 +51,8 @@ export const common = {
   'common.unsaved.restored': '{time}に入力し、保存していなかった内容です。',
   'common.unsaved.startOver': 'この内容を破棄',
   'common.unseen':
-    '入力中に、同じ項目が別の場所で保存されました。その内容は入力欄の下にあります。必要な部分を取り入れてから、もう一度保存してください。',
-  'common.unseenText': '別の場所で保存された内容：{text}',
+    '同じ項目が別の場所でも書かれています。その内容は入力欄の下にあります。必要な部分を取り入れてから保存してください。',
+  'common.unseenText': '別の場所で書かれた内容：{text}',
   'common.edit': '編集',
   'common.delete': '削除',
   'common.create': '作成',

@@ -50,8 +50,8 @@ export const common = {
   'common.unsaved.restored': '{time}에 입력하고 저장하지 않은 내용입니다.',
   'common.unsaved.startOver': '이 내용 버리기',
   'common.unseen':
-    '입력하는 동안 같은 항목이 다른 곳에서 저장되었습니다. 그 내용은 입력란 아래에 있습니다. 필요한 부분을 옮긴 뒤 다시 저장하세요.',
-  'common.unseenText': '그동안 다른 곳에서 저장된 내용: {text}',
+    '같은 항목이 다른 곳에서도 작성되었습니다. 그 내용은 입력란 아래에 있습니다. 필요한 부분을 옮긴 뒤 저장하세요.',
+  'common.unseenText': '다른 곳에서 쓴 내용: {text}',
   'common.edit': '편집',
   'common.delete': '삭제',
   'common.create': '생성',

@@ -50,8 +50,8 @@ export const common = {
   'common.unsaved.restored': 'Nội dung đã nhập {time} nhưng chưa lưu.',
   'common.unsaved.startOver': 'Bỏ nội dung này',
   'common.unseen':
-    'Trong lúc bạn nhập, mục này đã được lưu ở nơi khác. Nội dung đó nằm bên dưới ô nhập: hãy lấy phần bạn cần rồi lưu lại.',
-  'common.unseenText': 'Nội dung đã lưu ở nơi khác: {text}',
+    'Mục này cũng được viết ở nơi khác. Nội dung đó nằm bên dưới ô nhập: hãy lấy phần bạn cần rồi lưu.',
+  'common.unseenText': 'Nội dung viết ở nơi khác: {text}',
   'common.edit': 'Chỉnh sửa',
   'common.delete': 'Xóa',
   'common.create': 'Tạo',

@@ -63,7 +63,7 @@ test('a plotline keeps what others have changed in it, and a name of theirs is s
   story.stored = { ...story.stored, name: 'The peace', version: 4 }
   fireEvent.change(name(), { target: { value: 'The truce' } })
   save()
-  await screen.findByText(/meanwhile: The peace/)
+  await screen.findByText(/elsewhere: The peace/)
   expect(story.stored.name).toBe('The peace')
   save()
   await expect.poll(() => onClose).toHaveBeenCalledTimes(2)

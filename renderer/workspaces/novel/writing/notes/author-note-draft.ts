@@ -3,7 +3,6 @@ import { keepText } from '../../../../editor/index.ts'
 import { isTextComposing } from '../../../../kit/index.ts'
 import {
   hidesNews,
-  holdUnsaved,
   type OwnUnsaved,
   ownUnsaved,
   quillVane,
@@ -76,14 +75,10 @@ class ChapterAuthorNoteDraft {
 
   constructor(chapterId: string) {
     this.#chapterId = chapterId
-    this.#unsaved = ownUnsaved(this.#key)
+    this.#unsaved = ownUnsaved(`${KEY}${chapterId}`)
     this.#left = readKept(this.#unsaved)
     const { other } = this.#left ?? {}
     this.#note = { value: '', isRead: false, isPending: false, hasFailed: false, other }
-  }
-
-  get #key(): string {
-    return `${KEY}${this.#chapterId}`
   }
 
   readonly getSnapshot = (): AuthorNote => this.#note
@@ -117,7 +112,7 @@ class ChapterAuthorNoteDraft {
   edit(value: string): void {
     this.#publish({ value, isPending: true })
     this.#keep()
-    this.#release ??= holdUnsaved(this.#key)
+    this.#release ??= this.#unsaved.hold()
     this.#unregister ??= registerEditorSave(async () => {
       // It is on the disk in any case, so a failure holds up nobody who wants to leave. Half a word is no text yet.
       if (!isTextComposing()) await this.save().catch(() => {})

@@ -138,7 +138,7 @@ test('of two windows that write beside the same passage neither takes the words 
   fireEvent.change(await screen.findByRole('textbox'), { target: { value: 'Wren, too.' } })
   stored = { ...stored, comment: 'Odile, rather.' }
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
-  await screen.findAllByText('Saved elsewhere meanwhile: Odile, rather.')
+  await screen.findAllByText('Written elsewhere: Odile, rather.')
   expect(onClose).not.toHaveBeenCalled()
   expect(stored.comment).toBe('Odile, rather.')
 
