@@ -49,6 +49,7 @@ export { type ToolScope, toolScopeOf } from './tool-scope.ts'
 // A run begins as a stored message (`submitAuthoredTurn`), whoever has written that.
 export { inSilence, requestRunContinuation, runSettled, stopSessionRun } from './turn/continuation.ts'
 export { onRunEnd } from './turn/run-ends.ts'
+export { untilStored } from './turn/until-stored.ts'
 export {
   bindForkRequestEnvelope,
   type ForkRequestEnvelope,

@@ -1,5 +1,5 @@
 import type { RunIdentity, TerminalRunStatus } from '../../shared/assistant/index.ts'
-import { stopSessionRun } from '../assistant/index.ts'
+import { stopSessionRun, untilStored } from '../assistant/index.ts'
 import { type Connection, type LocalDatabase, logErrorMetadata } from '../runtime/index.ts'
 import { tellHelpersChanged } from './changes.ts'
 import { reopenMail } from './mailbox.ts'
@@ -14,8 +14,12 @@ interface EndedRun extends RunIdentity {
 export async function takeInEnd(database: LocalDatabase, { runId, status }: EndedRun): Promise<void> {
   try {
     const isHelper = database.read((db) => findByRun(db, runId) !== undefined)
-    if (isHelper && (await database.writeTransaction((db) => endActivation(db, runId)))) tellHelpersChanged()
-    if (status === 'cancelled' || status === 'error') await cancelSubagentsForParentRun(database, runId)
+    if (isHelper)
+      await untilStored(database, runId, async () => {
+        if (await database.writeTransaction((db) => endActivation(db, runId))) tellHelpersChanged()
+      })
+    if (status === 'cancelled' || status === 'error')
+      await untilStored(database, runId, () => cancelSubagentsForParentRun(database, runId))
   } catch (error) {
     // The next start finds the helper's run closed, and takes it in.
     logErrorMetadata('[subagents] The end of a run could not be taken in', error, { ids: { runId } })

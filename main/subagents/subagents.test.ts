@@ -212,6 +212,7 @@ test('what the program cut short goes on with its helpers, and no outcome is tol
       (await talk.events()).some(({ payload }) => payload.toolName === 'wait_for_subagents'),
   )
   assistantSubsystem.cancelAssistantTasks!()
+  expect(await talk.settled()).toBe('interrupted')
   await until(async () => (await helpers())[0]!.status === 'interrupted')
 
   says = {

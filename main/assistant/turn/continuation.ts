@@ -19,6 +19,7 @@ import {
 import { generateSessionTitle, listUnfinishedTitles } from '../titles/index.ts'
 import { abortAsides, endUnattended, runUnattended } from './asides.ts'
 import { streamAssistantRunTurn } from './drive.ts'
+import { untilStored } from './until-stored.ts'
 
 /** How long a run waits that may not start, because the program is about to go down or to change the account. */
 const ADMISSION_RETRY_MS = 1000
@@ -66,7 +67,7 @@ async function drive(runId: string, driver: Driver): Promise<void> {
       const end = abort.signal.aborted ? null : await streamAssistantRunTurn(database, runId, abort.signal)
       const ending = driver.ending ?? end
       if (!ending) continue
-      await closeSurely(database, runId, ending)
+      await untilStored(database, runId, () => closeRun(database, runId, ending))
       if (sessionId && ending.terminalKind !== 'interrupted')
         void nameConversation(database, sessionId, runId)
     }
@@ -122,19 +123,6 @@ async function admitted(signal: AbortSignal): Promise<WorkLease | null> {
 
 const closeRun = (database: LocalDatabase, runId: string, end: RunEnd) =>
   writeRunEvents(database, (connection, append) => closeRunRows(connection, runId, end, append))
-
-/** A full disk, or another program that holds the database, must not leave an answer that never ends. */
-async function closeSurely(database: LocalDatabase, runId: string, end: RunEnd): Promise<void> {
-  for (let isFirst = true; ; isFirst = false)
-    try {
-      await closeRun(database, runId, end)
-      return
-    } catch (error) {
-      if (runtimeAdmissionGate.isIntakeClosed()) throw error
-      if (isFirst) logErrorMetadata('[assistant] A run waits to be closed', error, { ids: { runId } })
-      await pause(ADMISSION_RETRY_MS, undefined, { ref: false })
-    }
-}
 
 /** Stops the run of a conversation for its author; what it has said stays. Answers how it ended, or null without one. */
 export async function stopSessionRun(

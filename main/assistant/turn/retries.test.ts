@@ -98,6 +98,22 @@ test('however often the line fails, there is one answer, with every word once', 
   expect(claims).toHaveLength(1)
 })
 
+test('an answer that can’t be saved for a while ends, says so, and the next message is answered', async () => {
+  const disk = (statement: string) => database.read((db) => db.exec(statement))
+  answers = [{ text: ['The ferry ', 'left late.'], pauseMs: 150 }, { text: ['At dawn.'] }]
+  await run()
+  disk(
+    `CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  )
+  await new Promise((passed) => setTimeout(passed, 700))
+  expect((await summary()).status).toBe('running')
+  disk('DROP TRIGGER full')
+  await until('error')
+  expect(await summary()).toMatchObject({ errorCode: 'save_failed' })
+  await run()
+  await until('completed')
+})
+
 test('a wrong key is named as such, and stands nowhere', async () => {
   answers = [{ status: 401, body: { error: { message: 'Incorrect key: $key' } } }]
   const runId = await run()
