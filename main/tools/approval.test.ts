@@ -74,6 +74,25 @@ test('what is refused changes nothing and the model hears why, what is approved 
   expect(await decide(second!, true)).toEqual({ outcome: 'run_terminal', runStatus: 'completed' })
 })
 
+test('what is approved is written, also when its author has deleted the model meanwhile', async () => {
+  await talk.send('Go', READ, { calls: [edit('No dreams.', 'No sheep.')] })
+  await talk.settled()
+  await talk.ask('modelProviderDelete', { id: talk.model.providerId })
+  expect(await talk.decide(true)).toBe('error')
+  expect(rules()).toBe('No sheep.\nNo prologue.')
+  expect((await talk.events()).at(-1)!.payload).toMatchObject({ code: 'model_unavailable' })
+})
+
+test('a model may be silent once it has written something, and not instead of an answer', async () => {
+  const silence = { text: [] }
+  await talk.send('What is forbidden?', READ, silence, silence)
+  expect(await talk.settled()).toBe('error')
+  expect((await talk.events()).at(-1)!.payload).toMatchObject({ code: 'provider_empty_completion' })
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+  await talk.send('Forbid sheep instead.', { calls: [edit('No dreams.', 'No sheep.')] }, silence, silence)
+  expect(await talk.settled()).toBe('completed')
+})
+
 test('below an answer that was stopped stands how much of it is saved', async () => {
   await talk.send('Both.', READ, { calls: [edit('No dreams.', 'No sheep.')] })
   await talk.settled()

@@ -1,6 +1,6 @@
 import { defaultMaxListeners, setMaxListeners } from 'node:events'
 import { contextWindowOf } from '../../../shared/models/window.ts'
-import { sanitizeErrorText } from '../../ipc/index.ts'
+import { AppIpcError, sanitizeErrorText } from '../../ipc/index.ts'
 import {
   getModelProviderCredential,
   ModelRunError,
@@ -16,12 +16,13 @@ import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import { diagnosticsOf, keepDiagnostics } from '../diagnostics/index.ts'
 import { assistantPorts } from '../ports.ts'
-import { requireRun, type RunEnd } from '../record/index.ts'
+import { type AssistantRun, requireRun, type RunEnd } from '../record/index.ts'
 import { toolScopeOf } from '../tool-scope.ts'
 import { compactBeforeRequest } from './compaction.ts'
 import { createRunCoordinator, MAX_CALLS_PER_ANSWER, type RunCoordinator } from './coordinator.ts'
-import { createToolGate, RunWaits } from './gate.ts'
+import { createToolGate } from './gate.ts'
 import { holdForkRequestEnvelope } from './held-requests.ts'
+import { createOpenCalls, RunWaits } from './open-calls.ts'
 import { AssistantRequestRecovery } from './retries.ts'
 import { endWithReceipts } from './run-receipts.ts'
 import { toolBundleOf } from './tool-bundle.ts'
@@ -50,11 +51,12 @@ export async function streamAssistantRunTurn(
       const stored = requireRun(db, runId)
       return {
         run: stored,
-        credential: requireUsableCredential(getModelProviderCredential(db, stored)),
+        credential: credentialOf(db, stored),
         hasGlobalMemory: getAppPreferences(db).globalMemoryEnabled,
       }
     })
-    const windowTokens = contextWindowOf(credential.provider, credential.modelId)
+    const windowTokens =
+      credential instanceof ModelRunError ? null : contextWindowOf(credential.provider, credential.modelId)
     const scope = { ...toolScopeOf(database, runId), windowTokens }
     const { sessionId, scopeType, projectId, role, language } = scope
     const tools = await assistantPorts.createAssistantTools(scope)
@@ -62,6 +64,10 @@ export async function streamAssistantRunTurn(
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
     const progress = createProgressGuard(database, runId)
+    const calls = createOpenCalls(database, runId, offered, { progress, abort: abortController })
+    // What the author has approved is done, whatever has become of the model.
+    await calls.finish()
+    if (credential instanceof ModelRunError) throw credential
     const recovery = new AssistantRequestRecovery(database, runId, abortController.signal)
     const { isRepeating, isSilent, spentOutputTokens } = recovery
     const coordinator = createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name)))
@@ -95,7 +101,7 @@ export async function streamAssistantRunTurn(
       maxIterations: Number.POSITIVE_INFINITY,
       ...createToolGate(
         database,
-        { runId, sessionId, isWrapup, isRepeating, prepare, progress },
+        { runId, sessionId, isWrapup, isRepeating, prepare, progress, calls },
         offered,
         abortController,
       ),
@@ -160,6 +166,20 @@ export async function streamAssistantRunTurn(
     return failureOf(error)
   } finally {
     signal.removeEventListener('abort', abort)
+  }
+}
+
+/** The model that a run is held with, or why it can't be asked. */
+function credentialOf(
+  connection: Connection,
+  run: AssistantRun,
+): ReturnType<typeof requireUsableCredential> | ModelRunError {
+  try {
+    return requireUsableCredential(getModelProviderCredential(connection, run))
+  } catch (error) {
+    if (!(error instanceof AppIpcError)) throw error
+    const code = error.code === 'API_KEY_REQUIRED' ? 'authentication_required' : 'model_unavailable'
+    return new ModelRunError(code, error.message)
   }
 }
 
