@@ -1,4 +1,4 @@
-import { type Connection, statement } from '../../runtime/index.ts'
+import { type Connection, registerAccountCache, statement } from '../../runtime/index.ts'
 import {
   type AppendRunEvent,
   findDelegation,
@@ -203,7 +203,24 @@ const pausedMs = (
   since: number,
   now: number,
 ): number =>
-  waitedMs(connection, senderRunId, now) + unansweredMs(connection, delegationRunIds, { since, now })
+  waitedMs(connection, senderRunId, now) +
+  unansweredMs(connection, delegationRunIds, { since, now }) +
+  sleptMs(senderRunId, now)
+
+/** Clocks that drift apart by less have only been set right. */
+const SLEPT_MS = 5000
+
+/** How far the clock was ahead of the one that stands still while the machine sleeps, when a run was first asked for. */
+const clocksApart = new Map<string, number>()
+registerAccountCache(() => clocksApart.clear())
+
+/** How long the machine has slept since. A run that waited meanwhile has that time twice, which harms nobody. */
+function sleptMs(runId: string, now: number): number {
+  const apart = now - performance.now()
+  const first = clocksApart.get(runId) ?? apart
+  clocksApart.set(runId, first)
+  return apart - first < SLEPT_MS ? 0 : apart - first
+}
 
 /** Each run keeps the sum of its requests. */
 const usage = (connection: Connection, runIds: readonly string[]): number =>

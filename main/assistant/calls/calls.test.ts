@@ -210,6 +210,13 @@ test('agents that a run sends out share its time, which stands still while the a
     db.prepare('SELECT started_at FROM ai_assistant_runs WHERE id = ?').pluck().get(runId),
   ) as number
   expect(deadlines[0]).toBe(begun + hours)
+  // The lid was closed overnight: the clock has moved on, and nothing else.
+  const night = 9 * 60 * 60_000
+  const inTheMorning = database.read((db) => readRunExecutionDeadline(db, runId, Date.now() + night))
+  expect(inTheMorning - deadlines[0]! - night).toBeLessThan(1000)
+  expect(database.read((db) => readRunResourceBudget(db, runId, Date.now() + night)).elapsedMs).toBeLessThan(
+    60_000,
+  )
   expect(database.read((db) => readRunResourceBudget(db, runId))).toMatchObject({ rootTokens: 25_000_000 })
   const claim = (kind: 'request' | 'wrapup') =>
     writeRunEvents(database, (db, append) => claimRunBudget(db, append, runId, { kind }))
