@@ -47,20 +47,25 @@ test.each([
 })
 
 test('files are listed by age, told to the model with the message that brings them, and go with their conversation', async () => {
-  const [old] = await save('old.txt', 'Rain.').then((saved) => (saved.status === 'saved' ? saved.items : []))
-  await utimes(join(getSessionAttachmentDir('s'), old!.path), 1, 1)
-  await database.writeTransaction((db) => authorSays(db, 'Hi'))
-  expect(buildSessionAttachmentsPromptContext(await list(), 'en-US')).toBe('')
+  const aged = async (name: string, at: number) => {
+    const { path } = (await list()).find((file) => file.name === name)!
+    await utimes(join(getSessionAttachmentDir('s'), path), at, at)
+  }
+  const toldOf = async () => buildSessionAttachmentsPromptContext(await list(), 'en-US')
+  await save('old.txt', 'Rain.')
+  // The clock was set back since the message: whatever came later looks older than it.
+  await aged('old.txt', Date.now() / 1000 - 10)
+  const referenceContext = await toldOf()
+  await database.writeTransaction((db) => authorSays(db, 'Hi', { referenceContext }))
+  expect(await toldOf()).toBe('')
   await save('new.txt', 'Sea.')
-  const added = (await list()).find(({ name }) => name === 'new.txt')!
-  const soon = new Date(Date.now() + 1000)
-  await utimes(join(getSessionAttachmentDir('s'), added.path), soon, soon)
+  await aged('new.txt', Date.now() / 1000 - 5)
   const files = await list()
   expect(files).toMatchObject([
     { name: 'old.txt', size: 5, isNew: false },
     { name: 'new.txt', isNew: true },
   ])
-  expect(buildSessionAttachmentsPromptContext(files, 'en-US').split('\n').slice(2)).toEqual([
+  expect((await toldOf()).split('\n').slice(2)).toEqual([
     `- ${files[0]!.path} (5 B)`,
     `- ${files[1]!.path} (4 B) (came with this message)`,
   ])

@@ -62,8 +62,8 @@ export async function saveSessionAttachment(
     if (!made.ok) return { status: 'unreadable', reason: refusalOf(made) }
     assertWritable()
     await writeDurableFile(join(folder, file), bytes)
-    const item = await describe(folder, file, 0)
-    return { status: 'saved', items: item ? [{ ...item, name }] : [] }
+    const item = await describe(folder, file)
+    return { status: 'saved', items: item ? [{ ...item, name, isNew: true }] : [] }
   } catch (error) {
     if (error instanceof ResearchAttachmentRequired) return { status: 'research_required' }
     throw error
@@ -99,55 +99,53 @@ export function refusalOf(answer: PlainTextAnswer & { ok: false }): AttachmentRe
 }
 
 /**
- * Oldest first; nothing for whatever is no conversation of the author's. New are those that came behind the author's last
- * message or, while that one is being answered, those that came with it. Of a message that is taken back they are new again.
+ * Oldest first; nothing for whatever is no conversation of the author's. New are those of which no message has told the model
+ * yet or, while the author's last one is being answered, those that came with it. Of a message that is taken back they are new
+ * again.
  */
 export async function listSessionAttachments(
   database: LocalDatabase,
   sessionId: string,
   { isAnswering = false, replaceMessageId = '' } = {},
 ): Promise<SessionAttachment[]> {
-  const lastMessageAt = database.read((db) =>
-    isAuthorSession(db, sessionId)
-      ? readMessageTime(db, { sessionId, replaceMessageId, later: isAnswering ? 1 : 0 })
-      : null,
-  )
-  if (lastMessageAt === null) return []
+  if (!database.read((db) => isAuthorSession(db, sessionId))) return []
   const folder = getSessionAttachmentDir(sessionId)
   const names = (await listFolder(folder)).filter((name) => !name.startsWith('.'))
-  const files = await Promise.all(names.map((name) => describe(folder, name, lastMessageAt)))
+  const files = await Promise.all(names.map((name) => describe(folder, name)))
+  if (!files.length) return []
+  const which = { sessionId, replaceMessageId, later: isAnswering ? 1 : 0 }
+  const told = database.read((db) => readToldContexts(db, which))
   return files
-    .filter((file) => file !== null)
+    .flatMap((file) => (file ? { ...file, isNew: !told.some((context) => context.includes(file.path)) } : []))
     .sort((one, other) => one.modifiedMs - other.modifiedMs || (one.path < other.path ? -1 : 1))
 }
 
-/** Of the author's last message but so many, or before one that is taken back; 0 when there is none. */
-function readMessageTime(
+/** What the author's messages brought along, without the last but so many, or only before one that is taken back. */
+const readToldContexts = (
   connection: Connection,
   which: { sessionId: string; replaceMessageId: string; later: number },
-): number {
-  const time = connection
+): string[] =>
+  connection
     .prepare(
-      `SELECT created_at FROM ai_assistant_messages WHERE session_id = @sessionId AND role = 'user'
-         AND sequence < coalesce((SELECT sequence FROM ai_assistant_messages WHERE id = @replaceMessageId), 1e18)
-       ORDER BY sequence DESC LIMIT 1 OFFSET @later`,
+      `SELECT coalesce(json_extract(p.payload_json, '$.referenceContext'), '')
+       FROM ai_assistant_messages m JOIN ai_assistant_message_parts p ON p.id = m.id
+       WHERE m.session_id = @sessionId AND m.role = 'user'
+         AND m.sequence < coalesce((SELECT sequence FROM ai_assistant_messages WHERE id = @replaceMessageId), 1e18)
+       ORDER BY m.sequence DESC LIMIT -1 OFFSET @later`,
     )
     .pluck()
-    .get(which) as number | undefined
-  return time ?? 0
-}
+    .all(which) as string[]
 
 /** Null when it is no file, or has just gone. */
-async function describe(
-  folder: string,
-  file: string,
-  lastMessageAt: number,
-): Promise<SessionAttachment | null> {
+async function describe(folder: string, file: string): Promise<Omit<SessionAttachment, 'isNew'> | null> {
   const entry = await stat(join(folder, file)).catch(() => undefined)
   if (!entry?.isFile()) return null
-  const { size, mtimeMs } = entry
-  const modifiedMs = Math.round(mtimeMs)
-  return { ...readStoredName(file), size, path: file, modifiedMs, isNew: mtimeMs > lastMessageAt }
+  return {
+    ...readStoredName(file),
+    size: entry.size,
+    path: file,
+    modifiedMs: Math.round(entry.mtimeMs),
+  }
 }
 
 export async function deleteSessionAttachment(

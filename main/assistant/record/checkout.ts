@@ -4,6 +4,7 @@ import { listTemplateNovels, rewindTemplateApplications } from '../../templates/
 import { forgetHeard, listHelperSessions } from './helpers.ts'
 import { returnToNovel, takeCommandBack } from './pitch/index.ts'
 import { clearActivePlanSet } from './plans.ts'
+import { forgetNotificationsOfGoneRuns } from './runs/notification.ts'
 import { deleteSessionTree } from './sessions/session-trees.ts'
 import { resetTitle } from './sessions/sessions.ts'
 
@@ -97,11 +98,8 @@ export function checkoutMessage(
   forgetHeard(connection, given)
   takeCommandBack(connection, given)
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
-  run(
-    `DELETE FROM notifications WHERE source_key IN (SELECT 'assistant:' || id FROM ai_assistant_runs
-       WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)`,
-  )
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
+  forgetNotificationsOfGoneRuns(connection)
   run(
     `UPDATE ai_assistant_sessions
      SET latest_marker_message_id = NULL, last_seen_terminal_run_id = NULL, updated_at = @now

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
+import { createProject } from '../../novel/index.ts'
 import { type Connection, LocalDatabase, resetAccountCaches, systemEnv } from '../../runtime/index.ts'
 import { authorSays } from './author-says.ts'
 import { checkoutMessage } from './checkout.ts'
@@ -9,9 +10,11 @@ import { askAgain } from './decisions.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
 import { keepSpokenTexts } from './messages.ts'
 import { createRunPieces } from './pieces.ts'
+import { beginAgentCommand, getActiveAgentCommand, setActiveCommandProject } from './pitch/index.ts'
 import { connectRecordPorts } from './ports.ts'
 import { findRun, markSessionSeen } from './runs/runs.ts'
 import { listRunSummaries } from './runs/summaries.ts'
+import { deleteSessionTree } from './sessions/session-trees.ts'
 import {
   createAiAssistantSession,
   listAiAssistantSessionGroups,
@@ -266,6 +269,34 @@ test('what an ended run has left is read once, unless something was taken back',
     db.prepare("DELETE FROM ai_assistant_message_parts WHERE message_id = 'Rain.'").run(),
   )
   expect(heard()).toEqual(['Hail.'])
+})
+
+test.each<[string, (db: Connection) => unknown]>([
+  ['deleted', (db) => deleteSessionTree(db, 's')],
+  ['taken the message back to', (db) => checkoutMessage(db, 's', 'Rain.')],
+])('nobody hears of an answer that they have %s', async (_what, end) => {
+  await complete(await submit('s', 'Rain.', 'Rain.'))
+  const notices = () => database.read((db) => db.prepare('SELECT outcome FROM notifications').pluck().all())
+  expect(notices()).toEqual(['completed'])
+  await database.writeTransaction(end)
+  expect(notices()).toEqual([])
+})
+
+test.each([
+  ['goes with its message', false, undefined],
+  ['stays while it makes a novel', true, 'create-novel'],
+])('a command that is taken back %s', async (_what, isBeingMade, left) => {
+  const commandInvocation = { slug: 'create-novel', displayName: 'New novel', skillId: 's', description: '' }
+  await submit('s', '/create-novel', 'm')
+  const followed = await database.writeTransaction((db) => {
+    const context = JSON.stringify({ commandInvocation })
+    db.prepare('UPDATE ai_assistant_runs SET turn_context_json = ?').run(context)
+    beginAgentCommand(db, 's', 'create-novel')
+    if (isBeingMade) setActiveCommandProject(db, 's', createProject(db, { title: 'Tides' }).id)
+    checkoutMessage(db, 's', 'm')
+    return getActiveAgentCommand(db, 's')?.name
+  })
+  expect(followed).toBe(left)
 })
 
 test('the summary that was made last counts, also when the clock was set back since', async () => {

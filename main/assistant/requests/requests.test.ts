@@ -360,11 +360,14 @@ test('a conversation is named after its first answer, by the model that it talks
   const turn = { sessionId: 's', content: 'Who keeps the light?', model: { providerId, modelId: 'n' } }
   await askAsPage('aiAssistantRunCreate', { ...turn, userMessageId: 'a' })
   await expect.poll(title).toBe('The keeper of the light')
-  await askAsPage('aiAssistantRenameSession', { sessionId: 's', title: ' Odile\n' })
+  await askAsPage('aiAssistantRenameSession', {
+    sessionId: 's',
+    title: ' Chapter 12, rewritten from the harbour side\nat night',
+  })
   await askAsPage('aiAssistantRunCreate', { ...turn, userMessageId: 'b', replaceMessageId: 'a' })
   await until('completed')
   await assistantSubsystem.abortAndFlushAllRuns!()
-  expect(await title()).toBe('Odile')
+  expect(await title()).toBe('Chapter 12, rewritten from the harbour side at night')
   await naming.close()
 })
 

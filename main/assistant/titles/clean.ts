@@ -5,15 +5,12 @@ export const ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS = 40
 /** What a model has answered, as a title; empty when it is none. */
 export const cleanGeneratedTitle = (answer: string): string => {
   const [line = ''] = withoutThoughts(answer).trim().split('\n')
-  return cleanTitle(stripPresentationMarkers(line).replace(/[。.]$/, ''))
-}
-
-/** On one line, and no longer than lists can show. */
-export const cleanTitle = (title: string): string =>
-  Array.from(title.trim().replaceAll(/\s+/g, ' '))
+  const title = stripPresentationMarkers(line).replace(/[。.]$/, '')
+  return Array.from(title.trim().replaceAll(/\s+/g, ' '))
     .slice(0, ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS)
     .join('')
     .trim()
+}
 
 const BLOCK = /^\s*(?:#{1,6}\s+|[-*+]\s+|>\s*|`{3,}\s*)/
 const EMPHASIS = /^(?:\*\*|__|[*_`])+|(?:\*\*|__|[*_`])+$/g

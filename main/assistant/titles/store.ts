@@ -3,7 +3,6 @@ import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
 import { authorSessionClause, recordPorts, requireSession } from '../record/index.ts'
-import { cleanTitle } from './clean.ts'
 
 const MAX_TITLE_ATTEMPTS = 3
 
@@ -95,7 +94,7 @@ export function renameAiAssistantSession(
   { sessionId, title }: { sessionId: string; title: string },
   env: Env = systemEnv,
 ): AiAssistantSession {
-  const wanted = cleanTitle(title)
+  const wanted = title.trim().replaceAll(/\s+/g, ' ')
   if (!wanted) throw new AppIpcError('VALIDATION_FAILED', 'Session title cannot be empty.')
   const { changes } = connection
     .prepare(

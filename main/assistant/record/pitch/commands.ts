@@ -101,8 +101,8 @@ export function takeCommandBack(
   connection: Connection,
   { sessionId, turnSequence }: { sessionId: string; turnSequence: number },
 ): void {
-  const { name } = requireState(connection, sessionId)
-  if (name === null || name === CREATE_NOVEL) return
+  const { name, projectId } = requireState(connection, sessionId)
+  if (name === null || (name === CREATE_NOVEL && projectId !== null)) return
   const typedFirst = connection
     .prepare(
       `SELECT min(turn_sequence) FROM ai_assistant_runs

@@ -58,6 +58,15 @@ export function projectAssistantNotification(connection: Connection, runId: stri
   )
 }
 
+/** Once runs are deleted, nobody needs to hear of them. */
+export const forgetNotificationsOfGoneRuns = (connection: Connection): unknown =>
+  connection
+    .prepare(
+      `DELETE FROM notifications
+       WHERE kind = 'assistant' AND source_key NOT IN (SELECT 'assistant:' || id FROM ai_assistant_runs)`,
+    )
+    .run()
+
 const pendingCards = (connection: Connection, runId: string) =>
   statement(
     connection,

@@ -23,13 +23,14 @@ function add(names: string, marks: Record<string, string | number | null> = {}):
 }
 const left = () =>
   db.prepare('SELECT id FROM ai_assistant_sessions ORDER BY created_at').pluck().all().join(' ')
-const atWork = (sessionId: string) =>
+const answer = (sessionId: string, status: string) =>
   db
     .prepare(
       `INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, api_mode,
-         started_at, updated_at) VALUES (?, ?, 1, 'running', 'p', 'm', 'chat_completions', 0, 0)`,
+         started_at, updated_at) VALUES (?, ?, 1, ?, 'p', 'm', 'chat_completions', 0, 0)`,
     )
-    .run(`run of ${sessionId}`, sessionId)
+    .run(`run of ${sessionId}`, sessionId, status)
+const atWork = (sessionId: string) => answer(sessionId, 'running')
 
 test('the limit takes the conversations that were used longest ago, never one that is pinned or at work', () => {
   add('pinned', { pinned_at: 1 })
@@ -43,6 +44,14 @@ test('the limit takes the conversations that were used longest ago, never one th
   add('e f')
   for (const none of [0, -1, Number.NaN]) enforceAiSessionLimit(db, none, 9)
   expect(left()).toBe('pinned busy e f d')
+})
+
+test('a clock that is behind costs neither a new conversation nor the one in use', () => {
+  add('b a')
+  for (const id of ['a', 'b']) answer(id, 'completed')
+  add('new', { updated_at: 0 })
+  enforceAiSessionLimit(db, 2, 0)
+  expect(left()).toBe('b new')
 })
 
 test('the limit takes no conversation in which something is unsent, half written or undecided', () => {

@@ -2,6 +2,7 @@ import { listConversationsOfPurges } from '../../../novel/index.ts'
 import { type Connection, runInTransaction } from '../../../runtime/index.ts'
 import { deleteHelpersOf, hasHelperAtWork } from '../helpers.ts'
 import { applyPitchBriefSessionDeletion } from '../pitch/briefs.ts'
+import { forgetNotificationsOfGoneRuns } from '../runs/notification.ts'
 import { listSessionIdsWithUnfinishedWork } from './unfinished-work.ts'
 
 /**
@@ -62,13 +63,13 @@ export function deleteSessionTree(connection: Connection, sessionId: string): nu
   const remove = (sql: string) => connection.prepare(`DELETE FROM ${sql}`).run({ tree }).changes
   return runInTransaction(connection, () => {
     applyPitchBriefSessionDeletion(connection, listSessionTree(connection, sessionId))
-    remove(`notifications WHERE source_key IN
-            (SELECT 'assistant:' || id FROM ai_assistant_runs WHERE session_id IN ${within})`)
     deleteHelpersOf(connection, tree)
     remove(`tool_write_receipts
             WHERE run_id IN (SELECT id FROM ai_assistant_runs WHERE session_id IN ${within})`)
     remove(`agent_domain_operations WHERE session_id IN ${within}`)
-    return remove(`ai_assistant_sessions WHERE id IN ${within}`)
+    const deleted = remove(`ai_assistant_sessions WHERE id IN ${within}`)
+    forgetNotificationsOfGoneRuns(connection)
+    return deleted
   })
 }
 
@@ -94,7 +95,7 @@ interface SessionNode {
 }
 
 /**
- * Keeps the conversations that were used last, and of the others those that are pinned, at work or hold unfinished work.
+ * Keeps the conversations that were used last, whatever the clock said then, and of the others those that are pinned, at work or hold unfinished work.
  * Answers how many rows went. What was revoked, or served a batch of an earlier version, goes in any case: nobody writes on in it.
  */
 export function enforceAiSessionLimit(connection: Connection, limit: number, now: number): number {
@@ -128,7 +129,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
     })
   const living = trees.filter(({ isLeftOver }) => !isLeftOver)
   const overflow = limit > 0 && Number.isFinite(limit) ? Math.max(0, living.length - limit) : 0
-  // Never the one in use last: it may just have been made.
+  // One that was just made stands first, and its first message is still to come.
   const oldest = living
     .slice(1)
     .filter(({ mayGo, holdsWork }) => mayGo && !holdsWork)
