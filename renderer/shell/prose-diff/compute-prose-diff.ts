@@ -15,6 +15,8 @@ export interface ProseRow {
   id: number
   changed: boolean
   segments: ProseSegment[]
+  /** A blank line that has come or gone. It ends a scene, so it is never a matter of layout. */
+  isBlank?: true
 }
 
 /** Beyond these a comparison would take longer than anyone wants to wait, and say nothing. */
@@ -28,24 +30,75 @@ const MAX_PAIR_LENGTH = 16_000
  */
 export function* compareProse(before: string, after: string): Generator<Omit<ProseRow, 'id'> | void> {
   const [old, now] = [paragraphsOf(before), paragraphsOf(after)]
-  const blocks: ChangeObject<string[]>[] = diffArrays(old, now, { maxEditLength: MAX_PARAGRAPH_EDITS }) ?? [
-    { value: old, removed: true, added: false, count: old.length },
-    { value: now, removed: false, added: true, count: now.length },
+  let waiting: PairedRow[] = []
+  for (const row of pairedRows(old.texts, now.texts)) {
+    if (!row) {
+      yield
+      continue
+    }
+    waiting.push(row)
+    // Between two paragraphs that both texts have, a blank line may only have come to stand elsewhere.
+    if (row.from === undefined || row.to === undefined) continue
+    yield* withBlankLines(waiting, old.blanks, now.blanks)
+    waiting = []
+  }
+  yield* withBlankLines(waiting, old.blanks, now.blanks)
+}
+
+interface PairedRow extends Omit<ProseRow, 'id'> {
+  /** Which paragraph of the old and of the new text it is. */
+  from?: number
+  to?: number
+}
+
+function* pairedRows(old: readonly string[], now: readonly string[]): Generator<PairedRow | void> {
+  const blocks: ChangeObject<string[]>[] = diffArrays([...old], [...now], {
+    maxEditLength: MAX_PARAGRAPH_EDITS,
+  }) ?? [
+    { value: [...old], removed: true, added: false, count: old.length },
+    { value: [...now], removed: false, added: true, count: now.length },
   ]
+  let [from, to] = [0, 0]
   for (let at = 0; at < blocks.length; at++) {
     const { value, removed, added } = blocks[at]!
     const next = blocks[at + 1]
     if (removed && next?.added) {
-      for (const [from, to] of yield* pairParagraphs(value, next.value)) {
-        yield { changed: true, segments: compareParagraphs(from ?? '', to ?? '') }
+      for (const [was, is] of yield* pairParagraphs(value, next.value)) {
+        yield {
+          changed: true,
+          segments: compareParagraphs(was ?? '', is ?? ''),
+          ...(was !== undefined && { from: from++ }),
+          ...(is !== undefined && { to: to++ }),
+        }
       }
       at++
     } else {
       for (const paragraph of value) {
         const segment = { value: paragraph, ...(added && { added }), ...(removed && { removed }) }
-        yield { changed: added || removed, segments: [segment as ProseSegment] }
+        yield {
+          changed: added || removed,
+          segments: [segment as ProseSegment],
+          ...(!added && { from: from++ }),
+          ...(!removed && { to: to++ }),
+        }
       }
     }
+  }
+}
+
+function* withBlankLines(
+  rows: readonly PairedRow[],
+  old: ReadonlySet<number>,
+  now: ReadonlySet<number>,
+): Generator<Omit<ProseRow, 'id'>> {
+  const goesAt = rows.flatMap(({ from }, at) => (from !== undefined && old.has(from) ? at : []))
+  const comesAt = rows.flatMap(({ to }, at) => (to !== undefined && now.has(to) ? at : []))
+  const stay = Math.min(goesAt.length, comesAt.length)
+  const [gone, come] = [goesAt.slice(stay), comesAt.slice(stay)]
+  for (const [at, { changed, segments }] of rows.entries()) {
+    if (gone.includes(at)) yield { changed: true, isBlank: true, segments: [{ value: '', removed: true }] }
+    if (come.includes(at)) yield { changed: true, isBlank: true, segments: [{ value: '', added: true }] }
+    yield { changed, segments }
   }
 }
 
@@ -76,8 +129,31 @@ export function excerptOf(segments: readonly ProseSegment[]): readonly ProseSegm
   return shorter.every((segment, index) => segment === segments[index]) ? segments : shorter
 }
 
-/** Any run of line breaks ends a paragraph: stored texts have blank lines there, the assistant's have none. */
-const paragraphsOf = (text: string) => text.split(/[\r\n]+/).filter((paragraph) => paragraph.trim() !== '')
+/** The paragraphs of a text, and those among them that have a blank line above. */
+function paragraphsOf(text: string): { texts: string[]; blanks: Set<number> } {
+  const texts: string[] = []
+  const blanks = new Set<number>()
+  for (const line of text.split(/\r\n?|\n/)) {
+    if (line.trim() !== '') texts.push(line)
+    else if (texts.length > 0) blanks.add(texts.length)
+  }
+  return { texts, blanks }
+}
+
+/** So little of a text stays when it was written anew: both woven into each other can't be read. */
+const LEAST_KEPT = 0.25
+const SHORTEST_REWRITTEN = 400
+
+/** Whether the new text is better read by itself than as a change of the old one. */
+export function isWrittenAnew(rows: readonly ProseRow[]): boolean {
+  const lengths = { kept: 0, added: 0, removed: 0 }
+  for (const { value, added, removed } of rows.flatMap(({ segments }) => segments))
+    lengths[added ? 'added' : removed ? 'removed' : 'kept'] += value.length
+  const { kept, added, removed } = lengths
+  return (
+    Math.min(added, removed) >= SHORTEST_REWRITTEN && kept < LEAST_KEPT * (kept + Math.min(added, removed))
+  )
+}
 
 function compareParagraphs(before: string, after: string): ProseSegment[] {
   const isComparable = before !== '' && after !== '' && before.length + after.length <= MAX_PAIR_LENGTH

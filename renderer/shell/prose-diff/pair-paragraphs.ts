@@ -32,6 +32,8 @@ function* findAlike(
   after: readonly string[],
 ): Generator<void, [number, number][]> {
   const [rows, columns] = [before.length, after.length]
+  // In the place of one paragraph stands one: that is the same place, whatever it says now.
+  if (rows === 1 && columns === 1) return [[0, 0]]
   if (rows * columns > MAX_COMPARISONS) return []
   const alike = yield* likenesses(before, after)
   const best = new Float64Array((rows + 1) * (columns + 1))
@@ -58,12 +60,21 @@ function* findAlike(
   return found
 }
 
-/** How alike each old paragraph is to each new one, from 0 to 1: by the pairs of characters that both have. */
+/**
+ * How alike each old paragraph is to each new one, from 0 to 1: by the pairs that both have. Any two paragraphs of an alphabet
+ * share many pairs of letters, so there pairs of words are compared.
+ */
 function* likenesses(before: readonly string[], after: readonly string[]): Generator<void, Float64Array> {
-  const holders = new Map<number, number[]>()
+  const pairsOf = [...before, ...after].some((text) => HAS_NO_SPACED_WORDS.test(text))
+    ? characterPairs
+    : wordPairs
+  const sizes: number[] = []
+  const holders = new Map<number | string, number[]>()
   for (const [row, paragraph] of before.entries()) {
     yield
-    for (const pair of characterPairs(paragraph)) {
+    const pairs = pairsOf(paragraph)
+    sizes.push(pairs.length)
+    for (const pair of pairs) {
       const known = holders.get(pair)
       if (known) known.push(row)
       else holders.set(pair, [row])
@@ -72,18 +83,22 @@ function* likenesses(before: readonly string[], after: readonly string[]): Gener
   const alike = new Float64Array(before.length * after.length)
   for (const [column, paragraph] of after.entries()) {
     yield
-    const pairs = characterPairs(paragraph)
+    const pairs = pairsOf(paragraph)
     for (const pair of pairs) {
       for (const row of holders.get(pair) ?? []) alike[row * after.length + column]! += 2
     }
-    for (const [row, { length }] of before.entries()) {
-      alike[row * after.length + column]! /= pairs.length + Math.max(length - 1, 1)
+    for (const [row, size] of sizes.entries()) {
+      alike[row * after.length + column]! /= Math.max(pairs.length + size, 1)
     }
   }
   return alike
 }
 
 const MAX_REPEATS = 64
+
+/** Chinese and Japanese have none, Thai and its neighbours neither; Korean ones change with their endings. */
+const HAS_NO_SPACED_WORDS =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
 
 /** Every two characters that stand side by side. Each repetition is one of its own, so that it counts once. */
 function characterPairs(text: string): number[] {
@@ -94,5 +109,18 @@ function characterPairs(text: string): number[] {
     const repeat = repeats.get(pair) ?? 0
     repeats.set(pair, repeat + 1)
     return pair * MAX_REPEATS + Math.min(repeat, MAX_REPEATS - 1)
+  })
+}
+
+/** Every two words, in the same way. */
+function wordPairs(text: string): string[] {
+  const words = text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  if (words.length < 2) return words
+  const repeats = new Map<string, number>()
+  return words.slice(1).map((word, at) => {
+    const pair = `${words[at]} ${word}`
+    const repeat = repeats.get(pair) ?? 0
+    repeats.set(pair, repeat + 1)
+    return `${pair} ${repeat}`
   })
 }

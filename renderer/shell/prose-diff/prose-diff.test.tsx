@@ -14,11 +14,23 @@ const shown = (before: string, after: string) =>
   )
 
 test.each([
+  ['a scene ends no longer', 'Rain.\n\nWind.', 'Rain.\nWind.', ['Rain.', '--', 'Wind.']],
   [
-    'stored and new texts end their paragraphs differently',
-    'Rain.\n\nWind.',
-    'Rain.\nWind.',
-    ['Rain.', 'Wind.'],
+    'a scene that loses its first paragraph still begins there',
+    'Rain.\n\nFog.\nWind.',
+    'Rain.\n\nWind.\n\nSnow.',
+    ['Rain.', '-Fog.-', 'Wind.', '++', '+Snow.+'],
+  ],
+  [
+    'paragraphs that share letters alone are different ones',
+    'She wrote it down and put it into the drawer.\nThe rain stopped.',
+    'Nobody waited for the boat on the other side.\nIt was cold.',
+    [
+      '-She wrote it down and put it into the drawer.-',
+      '-The rain stopped.-',
+      '+Nobody waited for the boat on the other side.+',
+      '+It was cold.+',
+    ],
   ],
   ['words change whole', 'The grey boat left.', 'The great boat left.', ['The -grey-+great+ boat left.']],
   [
@@ -83,6 +95,15 @@ test('what stays as it is folds into one line, which opens it', () => {
   expect(folds().map((text) => text.match(/\d+/)?.[0])).toEqual(['9', '8'])
   fireEvent.click(screen.getAllByRole('button').at(-1)!)
   expect([visible(), folds()]).toEqual([20, []])
+})
+
+test('of a text that was written anew the new one is read first', () => {
+  const anew = paragraphs.map((_, index) => `Nobody had seen ${index} boats leave the quay.`).join('\n')
+  render(<ProseDiff before={paragraphs.join('\n')} after={anew} />)
+  expect(document.querySelector('del, ins')).toBeNull()
+  expect(screen.queryByText('This is paragraph 1.')).toBeNull()
+  fireEvent.click(screen.getByRole('button', { expanded: false }))
+  expect(screen.getByText('This is paragraph 1.')).toBeTruthy()
 })
 
 test.each([

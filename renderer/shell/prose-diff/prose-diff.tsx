@@ -2,7 +2,7 @@ import { Fragment, type ReactNode, useLayoutEffect, useMemo, useRef, useState } 
 import { Button } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
-import { excerptOf, proseContextRows, type ProseRow } from './compute-prose-diff.ts'
+import { excerptOf, isWrittenAnew, proseContextRows, type ProseRow } from './compute-prose-diff.ts'
 import { ProseParagraph } from './prose-paragraph.tsx'
 import { useProseRows } from './use-prose-rows.ts'
 
@@ -53,8 +53,9 @@ export function ProseDiff({
   const anchor = useRef(place?.reading)
 
   const isFirstWrite = before.trim() === ''
+  const isAnew = useMemo(() => rows !== undefined && isWrittenAnew(rows), [rows])
   const hasFolds = rows !== undefined && nearby.size < rows.length
-  const isFoldable = contextOnly && !isFirstWrite && (hasFolds || (rows?.some(isLong) ?? false))
+  const isFoldable = contextOnly && !isFirstWrite && !isAnew && (hasFolds || (rows?.some(isLong) ?? false))
   const isWhole = !isFoldable || isExpanded
 
   const switchView = () => {
@@ -117,9 +118,10 @@ export function ProseDiff({
         lang={lang}
         className="manuscript min-h-0 overflow-y-auto pb-1"
       >
-        {rows?.map((row) => {
+        {isAnew && <WrittenAnew before={before} after={after} />}
+        {(isAnew ? undefined : rows)?.map((row, _, all) => {
           const isHidden = !isWhole && !nearby.has(row.id)
-          const endsRun = isHidden && (row.id === rows.length - 1 || nearby.has(row.id + 1))
+          const endsRun = isHidden && (row.id === all.length - 1 || nearby.has(row.id + 1))
           return (
             <Fragment key={row.id}>
               <ProseParagraph
@@ -127,7 +129,7 @@ export function ProseDiff({
                 isFirstWrite={isFirstWrite}
                 isHidden={isHidden}
                 isExcerpt={!isWhole}
-                className="[contain-intrinsic-height:auto_5lh] [content-visibility:auto] not-first:mt-1"
+                className={DRAWN_IN_SIGHT}
               />
               {endsRun && (
                 <FoldLine onOpen={switchView}>
@@ -143,10 +145,50 @@ export function ProseDiff({
   )
 }
 
+/** The line under new words hangs below the last one, too. */
+const DRAWN_IN_SIGHT =
+  '[contain-intrinsic-height:auto_5lh] [content-visibility:auto] [overflow-clip-margin:4px] not-first:mt-1'
+
+/** Where hardly a word stays, the new text is read first, and the old one by itself. */
+function WrittenAnew({ before, after }: Pick<ProseDiffProps, 'before' | 'after'>) {
+  const { t } = useTranslation()
+  const [hasEarlier, setHasEarlier] = useState(false)
+  return (
+    <>
+      <Unmarked text={after} />
+      <FoldLine isOpen={hasEarlier} onOpen={() => setHasEarlier(!hasEarlier)}>
+        {t('editor.proseDiff.earlier')}
+      </FoldLine>
+      {hasEarlier && <Unmarked text={before} />}
+    </>
+  )
+}
+
+const Unmarked = ({ text }: { text: string }) =>
+  text
+    .split('\n')
+    .map((value, id) => (
+      <ProseParagraph
+        key={id}
+        row={{ id, changed: false, segments: [{ value: value || '\u00a0' }] }}
+        isFirstWrite
+        className={DRAWN_IN_SIGHT}
+      />
+    ))
+
 /** In the place of what is not shown. */
-const FoldLine = ({ onOpen, children }: { onOpen: () => void; children: ReactNode }) => (
+const FoldLine = ({
+  isOpen,
+  onOpen,
+  children,
+}: {
+  isOpen?: boolean
+  onOpen: () => void
+  children: ReactNode
+}) => (
   <button
     type="button"
+    aria-expanded={isOpen}
     onClick={onOpen}
     className="flex w-full items-center gap-2 font-(family-name:--font-family-body) text-(length:--text-supporting-size) leading-6 text-(--color-text-secondary) after:grow after:border-t after:border-(--color-border) hover:text-(--color-text-primary)"
   >

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { cn } from '../cn.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
 import { excerptOf, type ProseRow } from './compute-prose-diff.ts'
 
 /** Paragraphs have a type of their own; in prose they take that of what they stand in. */
@@ -18,12 +19,13 @@ interface ProseParagraphProps {
 
 /** One paragraph, with what was struck out and what was written since. */
 export const ProseParagraph = memo(function ProseParagraph({
-  row: { id, changed, segments },
+  row: { id, changed, segments, isBlank },
   isFirstWrite,
   isHidden,
   isExcerpt = false,
   className,
 }: ProseParagraphProps) {
+  const { t } = useTranslation()
   const shown = isExcerpt && changed ? excerptOf(segments) : segments
   return (
     <p
@@ -36,8 +38,15 @@ export const ProseParagraph = memo(function ProseParagraph({
         className,
       )}
     >
-      {shown.map(({ value, added, removed }, index) => {
-        if (isFirstWrite || !(added || removed)) return value
+      {shown.map(({ value: text, added, removed }, index) => {
+        if (isFirstWrite || !(added || removed)) return isBlank ? '\u00a0' : text
+        const value = isBlank ? (
+          <span className="font-(family-name:--font-family-body) text-(length:--text-supporting-size)">
+            {t('editor.proseDiff.blankLine')}
+          </span>
+        ) : (
+          text
+        )
         return removed ? (
           <del
             key={index}

@@ -29,4 +29,6 @@ export const revisions = {
   'editor.proseDiff.nearby': 'Changes only',
   'editor.proseDiff.full': 'Whole text',
   'editor.proseDiff.hidden': '{count} {count|unchanged paragraph|unchanged paragraphs}',
+  'editor.proseDiff.blankLine': 'Blank line',
+  'editor.proseDiff.earlier': 'Earlier text',
 } satisfies Record<keyof typeof source, string>

@@ -28,4 +28,6 @@ export const revisions = {
   'editor.proseDiff.nearby': '변경된 곳만',
   'editor.proseDiff.full': '전체 보기',
   'editor.proseDiff.hidden': '변경 없는 문단 {count}개',
+  'editor.proseDiff.blankLine': '빈 줄',
+  'editor.proseDiff.earlier': '이전 글',
 } satisfies Record<keyof typeof source, string>

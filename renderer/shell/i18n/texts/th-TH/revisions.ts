@@ -28,4 +28,6 @@ export const revisions = {
   'editor.proseDiff.nearby': 'เฉพาะที่เปลี่ยน',
   'editor.proseDiff.full': 'ดูทั้งหมด',
   'editor.proseDiff.hidden': 'ไม่เปลี่ยน {count} ย่อหน้า',
+  'editor.proseDiff.blankLine': 'บรรทัดว่าง',
+  'editor.proseDiff.earlier': 'ข้อความเดิม',
 } satisfies Record<keyof typeof source, string>

@@ -29,4 +29,6 @@ export const revisions = {
   'editor.proseDiff.nearby': 'Chỉ xem thay đổi',
   'editor.proseDiff.full': 'Xem toàn văn',
   'editor.proseDiff.hidden': '{count} đoạn không đổi',
+  'editor.proseDiff.blankLine': 'Dòng trống',
+  'editor.proseDiff.earlier': 'Văn bản cũ',
 } satisfies Record<keyof typeof source, string>

@@ -26,4 +26,6 @@ export const revisions = {
   'editor.proseDiff.nearby': '只看改动',
   'editor.proseDiff.full': '看全文',
   'editor.proseDiff.hidden': '{count} 段没有改动',
+  'editor.proseDiff.blankLine': '空行',
+  'editor.proseDiff.earlier': '原来的文字',
 }

@@ -1,5 +1,6 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useRef } from 'react'
+import { proseOf } from '../../../../../shared/document/index.ts'
 import type { ChapterRevision } from '../../../../../shared/novel/index.ts'
 import { Button, Dialog, Heading } from '../../../../kit/index.ts'
 import {
@@ -141,7 +142,7 @@ export function ChapterRevisionDialog({
 /** Always the whole chapter; the arrows lead from change to change. */
 function Comparison({ before, after, language }: { before: string; after: string; language: string }) {
   const { t } = useTranslation()
-  const rows = useProseRows(before, after)
+  const rows = useProseRows(proseOf(before), proseOf(after))
   const prose = useRef<HTMLDivElement>(null)
   const changes = rows?.filter(({ changed }) => changed).length ?? 0
   const goToChange = (step: 1 | -1) => {
