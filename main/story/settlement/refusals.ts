@@ -1,3 +1,5 @@
+import type { NarrativeLanguage } from '../../runtime/index.ts'
+
 /** Why a chapter can't be settled this way. Nothing was written; the message tells a model what to mend. */
 export class ChapterStorySyncError extends Error {
   override readonly name = 'ChapterStorySyncError'
@@ -18,11 +20,27 @@ export type StoryObjectKind = 'asset' | 'event' | 'claim' | 'plotline' | 'promis
 /** How refusals call an object. Whoever speaks to a model adds the handle under which that knows it. */
 export type NameOf = (kind: StoryObjectKind, id: string, name: string) => string
 
+/** Refusals speak Chinese with whoever speaks it with the assistant, and English with all others. */
+export const tell = (
+  { language }: { language: NarrativeLanguage },
+  chinese: string,
+  english: string,
+): string => (language === 'zh-CN' ? chinese : english)
+
+/** Of one item of a changeset, by its place there. */
+export const refuseItem = (
+  speaker: { language: NarrativeLanguage },
+  code: string,
+  label: string,
+  chinese: string,
+  english: string,
+): ChapterStorySyncError => syncRefusal(code, tell(speaker, `${label}：${chinese}`, `${label}: ${english}`))
+
 const MAX_LISTED_OMISSIONS = 12
 const OMISSION_LIST_BUDGET = 600
 
 /** As many of these as fit, and how many more there are. */
-export function renderOmissions(labels: readonly string[]): string {
+export function renderOmissions(speaker: { language: NarrativeLanguage }, labels: readonly string[]): string {
   const shown: string[] = []
   let length = 0
   for (const label of labels.slice(0, MAX_LISTED_OMISSIONS)) {
@@ -32,5 +50,8 @@ export function renderOmissions(labels: readonly string[]): string {
   }
   if (!shown.length && labels.length) return labels[0]!.slice(0, OMISSION_LIST_BUDGET)
   const rest = labels.length - shown.length
-  return shown.join('、') + (rest ? `…另 ${rest} 条` : '')
+  return (
+    shown.join(tell(speaker, '、', ', ')) +
+    (rest ? tell(speaker, `…另 ${rest} 条`, ` … and ${rest} more`) : '')
+  )
 }

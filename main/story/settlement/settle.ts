@@ -1,5 +1,11 @@
 import { markChapterSynced } from '../../novel/index.ts'
-import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
+import {
+  type Connection,
+  type Env,
+  type NarrativeLanguage,
+  runInTransaction,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { reconcileChapterAssetMentions, resolveMentionableAssets } from '../mentions/index.ts'
 import { readPlotlinePromise } from '../plotlines/index.ts'
 import type { ChangesetSection, ChapterStoryChangeset } from './changeset.ts'
@@ -25,7 +31,7 @@ import type {
   ChapterState,
   ChapterStory,
 } from './preparation.ts'
-import { type NameOf, syncRefusal } from './refusals.ts'
+import { type NameOf, refuseItem, syncRefusal, tell } from './refusals.ts'
 
 /** What a settlement does to each record of its chapter. */
 export interface ChapterSettlement {
@@ -46,6 +52,8 @@ export interface ChapterSettlement {
 interface Settled {
   projectId: string
   chapter: ChapterStory
+  /** Of refusals; Chinese when nobody says. */
+  language?: NarrativeLanguage
 }
 
 /**
@@ -54,17 +62,26 @@ interface Settled {
  */
 export function resolveChapterStorySync(
   connection: Connection,
-  { projectId, chapter }: Settled,
+  { projectId, chapter, language = 'zh-CN' }: Settled,
   changeset: ChapterStoryChangeset,
   nameOf: NameOf,
   env: Env = systemEnv,
 ): ChapterSettlement {
-  if (!chapter.bodyChars) requireRetractions(chapter, changeset)
-  const { events, newEvents } = withIds(changeset.events, env)
+  if (!chapter.bodyChars) requireRetractions({ language, chapter }, changeset)
+  const { events, newEvents } = withIds(language, changeset.events, env)
   const retractedEvents = new Set(
     events.flatMap(({ disposition, eventRef }) => (disposition === 'retract' ? eventRef : [])),
   )
-  const settling: Settling = { connection, projectId, chapter, nameOf, newEvents, retractedEvents, env }
+  const settling: Settling = {
+    connection,
+    projectId,
+    chapter,
+    language,
+    nameOf,
+    newEvents,
+    retractedEvents,
+    env,
+  }
   const { appearingAssetRefs: appearing } = changeset
   const { known, unknownIds } = resolveMentionableAssets(connection, projectId, appearing ?? [])
   const changes = {
@@ -104,27 +121,34 @@ function withoutEvents(
 
 /** Of a chapter without text nothing can be told any longer. */
 function requireRetractions(
-  { orderIndex }: ChapterStory,
+  { language, chapter: { orderIndex } }: Pick<Settling, 'language' | 'chapter'>,
   { appearingAssetRefs = [], ...lists }: ChapterStoryChangeset,
 ): void {
   const items = Object.values(lists).flat()
   if (appearingAssetRefs.length || items.some(({ disposition }) => disposition !== 'retract'))
     throw syncRefusal(
       'chapter_body_required',
-      `第 ${orderIndex} 章没有正文：只能撤回（retract）它的旧记录，不能保留、修正或新增。`,
+      tell(
+        { language },
+        `第 ${orderIndex} 章没有正文：只能撤回（retract）它的旧记录，不能保留、修正或新增。`,
+        `Chapter ${orderIndex} has no text: its old records can only be retracted, not kept, revised or added to.`,
+      ),
     )
 }
 
-function withIds(items: ChapterStoryChangeset['events'], env: Env) {
+function withIds(language: NarrativeLanguage, items: ChapterStoryChangeset['events'], env: Env) {
   const newEvents = new Map<string, string>()
   const events = items.map((item, index): EventItem => {
     if (item.disposition !== 'create') return item
     const eventRef = env.uuid()
     const { tempRef } = item
     if (tempRef && newEvents.has(tempRef))
-      throw syncRefusal(
+      throw refuseItem(
+        { language },
         'duplicate_event_temp_ref',
-        `events[${index}]：tempRef=${tempRef} 在本次 changeset 里被声明了两次。一个 tempRef 只能指一个新建事件；给第二个换一个名字。`,
+        `events[${index}]`,
+        `tempRef=${tempRef} 在本次 changeset 里被声明了两次。一个 tempRef 只能指一个新建事件；给第二个换一个名字。`,
+        `This changeset has two new events with the tempRef ${tempRef}. Give the second one another name.`,
       )
     if (tempRef) newEvents.set(tempRef, eventRef)
     return { ...item, eventRef }
@@ -208,7 +232,7 @@ interface SettlementReceipt {
 /** Carries out what was resolved in the same transaction: all of it, or nothing. */
 export function applyChapterStorySync(
   connection: Connection,
-  { projectId, chapter }: Settled,
+  { projectId, chapter, language = 'zh-CN' }: Settled,
   settlement: ChapterSettlement,
   env: Env = systemEnv,
 ): SettlementReceipt {
@@ -218,6 +242,7 @@ export function applyChapterStorySync(
       connection,
       projectId,
       chapter,
+      language,
       nameOf: (_kind, _id, name) => name,
       newEvents: new Map(),
       retractedEvents: new Set(),

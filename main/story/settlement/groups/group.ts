@@ -1,13 +1,22 @@
-import { type Connection, type Env, statement } from '../../../runtime/index.ts'
+import { type Connection, type Env, type NarrativeLanguage, statement } from '../../../runtime/index.ts'
 import type { ChangesetSection } from '../changeset.ts'
 import type { ChapterStory, Told } from '../preparation.ts'
-import { type ChapterStorySyncError, type NameOf, renderOmissions, syncRefusal } from '../refusals.ts'
+import {
+  type ChapterStorySyncError,
+  type NameOf,
+  refuseItem,
+  renderOmissions,
+  syncRefusal,
+  tell,
+} from '../refusals.ts'
 
 /** What every group of records is settled with. */
 export interface Settling {
   connection: Connection
   projectId: string
   chapter: ChapterStory
+  /** Of refusals. */
+  language: NarrativeLanguage
   nameOf: NameOf
   /** The ids of the events that this settlement makes, by the names that the changeset gives them. */
   newEvents: ReadonlyMap<string, string>
@@ -45,13 +54,14 @@ export interface RecordGroup<Item extends Disposed, Fields> {
   goesAnyway?(settling: Settling, record: Fields): boolean
   /** How a record is called that a changeset forgot. */
   labelOf(settling: Settling, record: Fields): string
+  /** In Chinese, then in English. */
   words: {
-    noun: string
+    noun: readonly [string, string]
     /** Codes such as `missing_state_dispositions`. */
     code: string
-    retractHint: string
-    twice: (settling: Settling, key: readonly string[]) => string
-    exists: (settling: Settling, record: Fields) => string
+    retractHint: readonly [string, string]
+    twice: (settling: Settling, key: readonly string[]) => readonly [string, string]
+    exists: (settling: Settling, record: Fields) => readonly [string, string]
   }
   /** Why the chapter has no record of this key: another chapter has it, or nobody. */
   missing(settling: Settling, key: readonly string[], label: string): ChapterStorySyncError
@@ -74,15 +84,17 @@ export function resolveGroup<Item extends Disposed, Fields extends object>(
     const key = group.keyOfItem(settling, item, label)
     const id = textOf(key)
     if (answered.has(id))
-      throw syncRefusal(`duplicate_${words.code}_disposition`, `${label}：${words.twice(settling, key)}`)
+      throw refuseItem(settling, `duplicate_${words.code}_disposition`, label, ...words.twice(settling, key))
     answered.add(id)
     const before = open.get(id)
     open.delete(id)
     if (item.disposition === 'create') {
       if (before)
-        throw syncRefusal(
+        throw refuseItem(
+          settling,
           `duplicate_${words.code}_disposition`,
-          `${label}：${words.exists(settling, before)}`,
+          label,
+          ...words.exists(settling, before),
         )
       return {
         disposition: 'create',
@@ -121,10 +133,17 @@ function forgotten<Item extends Disposed, Fields>(
   records: readonly Fields[],
 ): ChapterStorySyncError {
   const { noun, code, retractHint } = group.words
-  const omissions = renderOmissions(records.map((record) => group.labelOf(settling, record)))
+  const omissions = renderOmissions(
+    settling,
+    records.map((record) => group.labelOf(settling, record)),
+  )
   return syncRefusal(
     `missing_${code}_dispositions`,
-    `第 ${settling.chapter.orderIndex} 章还有 ${records.length} 条既有${noun}没有在本次 changeset 里表态：${omissions}。每条必须给出 keep（仍然成立）/ revise（同一条需要修正）/ retract（${retractHint}），漏一条即整次拒绝；完整清单见上次 prepare。`,
+    tell(
+      settling,
+      `第 ${settling.chapter.orderIndex} 章还有 ${records.length} 条既有${noun[0]}没有在本次 changeset 里表态：${omissions}。每条必须给出 keep（仍然成立）/ revise（同一条需要修正）/ retract（${retractHint[0]}），漏一条即整次拒绝；完整清单见上次 prepare。`,
+      `The changeset says nothing of ${records.length} ${noun[1]} that chapter ${settling.chapter.orderIndex} already has: ${omissions}. Each needs keep (it still holds), revise (the same one, corrected) or retract (${retractHint[1]}); with one left out, nothing is saved. The last prepare has the complete list.`,
+    ),
   )
 }
 
@@ -145,13 +164,19 @@ export const given = <T>(value: T | null | undefined, stored: T | null | undefin
   value === undefined ? (stored ?? null) : value
 
 /** Where a record is that a changeset looked for in the wrong chapter. */
-export const ownerOf = (orderIndex: number | null): string =>
-  orderIndex === null ? '基础设定（无章节锚点）' : `第 ${orderIndex} 章`
-
-const ONLY_OWN = '一次同步只能改本章自己的记录；要改它请同步那一章。'
-
-export const ofOtherChapter = ({ chapter }: Settling, owner: string): string =>
-  `属于${owner}，不属于第 ${chapter.orderIndex} 章。${ONLY_OWN}`
+export function ofOtherChapter(
+  { chapter }: Settling,
+  orderIndex: number | null,
+): readonly [chinese: string, english: string] {
+  const owner =
+    orderIndex === null
+      ? ['基础设定（无章节锚点）', 'what holds from the start, without a chapter']
+      : [`第 ${orderIndex} 章`, `chapter ${orderIndex}`]
+  return [
+    `属于${owner[0]}，不属于第 ${chapter.orderIndex} 章。一次同步只能改本章自己的记录；要改它请同步那一章。`,
+    `belongs to ${owner[1]}, not to chapter ${chapter.orderIndex}. A settlement changes only the records of its own chapter: settle that one to change it.`,
+  ]
+}
 
 /** Also when the asset is deleted. */
 export const assetName = ({ connection }: Settling, id: string): string =>

@@ -1,4 +1,4 @@
-import type { HandleScope } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
   type ChapterStoryPreparation,
@@ -12,13 +12,22 @@ import { storyContextHandles } from '../references.ts'
 const MAX_PLOTLINES = 20
 const MAX_EARLIER_EVENTS = 20
 
+/** What a settlement does about records that speak of what is gone. In Chinese they say so themselves. */
+const ENGLISH_NOTES: Record<ChapterStoryPreparation['danglingReferences'][number]['kind'], string> = {
+  plotline_effect: 'The event is gone: clear it from this record.',
+  awareness_change:
+    'The chapter that tells of this event is deleted, and nobody reads this record: retract it.',
+  claim_stance: 'This is no character of the novel any longer: retract the record.',
+  state_delta: 'This asset no longer belongs to the novel: retract the record, or bring the asset back.',
+}
+
 /** As much of a result as a model gets: what is longer is read as a document. */
 const MAX_INLINE_BYTES = 56 * 1024
 
 /** What the ledger has of a chapter, for a model: with handles, and without what is empty. */
 export function describePreparation(
   connection: Connection,
-  scope: HandleScope,
+  scope: ToolScope,
   projectId: string,
   chapter: ChapterStoryPreparation,
 ): Record<string, unknown> {
@@ -39,7 +48,7 @@ export function describePreparation(
     removedByAuthor: removedByAuthor.map(({ section, was }) => ({ section, was })),
     danglingReferences: danglingReferences.map(({ kind, missingAssetId, note }) => ({
       [kind === 'plotline_effect' || kind === 'awareness_change' ? 'eventRef' : 'assetRef']: missingAssetId,
-      note,
+      note: scope.language === 'zh-CN' ? note : ENGLISH_NOTES[kind],
     })),
     plotlineChoices: listPlotlines(connection, projectId)
       .filter(({ abandoned }) => !abandoned)

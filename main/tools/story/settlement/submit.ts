@@ -185,7 +185,12 @@ function judge(
         'Something that this settlement names has changed since it was reviewed. Submit it again.',
       )
     const changeset = checkChangeset(staged)
-    const settlement = resolveChapterStorySync(connection, { projectId, chapter }, changeset, nameOf)
+    const settlement = resolveChapterStorySync(
+      connection,
+      { projectId, chapter, language: scope.language },
+      changeset,
+      nameOf,
+    )
     return { draft, projectId, chapter, settlement, basis }
   } catch (error) {
     if (error instanceof ChapterStorySyncError) throw asRefusal(error)
