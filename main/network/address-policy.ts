@@ -1,6 +1,7 @@
 import { lookup } from 'node:dns/promises'
 import type { LookupFunction } from 'node:net'
 import ipaddr from 'ipaddr.js'
+import { tellWebRefusal, type WebRefusal } from './web-refusals.ts'
 
 /**
  * Which addresses requests may reach. A name is judged where the connection is made, inside its lookup: asked before,
@@ -17,14 +18,16 @@ export const PUBLIC_URL_MAX_CHARS = 2048
 
 type WebAccessCode = 'INVALID_URL' | 'BLOCKED_ADDRESS' | 'DNS_FAILED' | 'NETWORK_FAILED'
 
-/** A refusal whose message is written for the author and the model. */
+/** A refusal in words for the model. */
 export class WebAccessPolicyError extends Error {
   override name = 'WebAccessPolicyError'
   readonly code: WebAccessCode
+  readonly refusal: WebRefusal
 
-  constructor(code: WebAccessCode, message: string, options?: ErrorOptions) {
-    super(message, options)
+  constructor(code: WebAccessCode, refusal: WebRefusal, options?: ErrorOptions) {
+    super(tellWebRefusal(refusal, 'zh-CN'), options)
     this.code = code
+    this.refusal = refusal
   }
 }
 
@@ -46,19 +49,18 @@ const BENCHMARK_V4 = ipaddr.IPv4.parseCIDR('198.18.0.0/15')
 const GLOBAL_UNICAST_V6 = ipaddr.IPv6.parseCIDR('2000::/3')
 const NAT64_V6 = [ipaddr.IPv6.parseCIDR('64:ff9b::/96'), ipaddr.IPv6.parseCIDR('64:ff9b:1::/48')]
 
-const PRIVATE = '不能读取本机或内网地址。'
-const UNKNOWN_HOST = '无法解析该链接的域名。'
+const PRIVATE = 'privateAddress'
+const UNKNOWN_HOST = 'unknownHost'
 
 /** Judges the address as it is written; names are looked up when the connection is made. */
 export function assertPublicHttpUrl(raw: string | URL): URL {
   const text = String(raw)
-  if (text.length > PUBLIC_URL_MAX_CHARS) throw new WebAccessPolicyError('INVALID_URL', '网页链接过长。')
+  if (text.length > PUBLIC_URL_MAX_CHARS) throw new WebAccessPolicyError('INVALID_URL', 'addressTooLong')
   const url = URL.canParse(text) ? new URL(text) : undefined
-  if (!url) throw new WebAccessPolicyError('INVALID_URL', '该链接不是有效的 http/https 网址。')
+  if (!url) throw new WebAccessPolicyError('INVALID_URL', 'noAddress')
   if (url.protocol !== 'http:' && url.protocol !== 'https:')
-    throw new WebAccessPolicyError('INVALID_URL', '仅支持公开的 http/https 网页链接。')
-  if (url.username || url.password)
-    throw new WebAccessPolicyError('INVALID_URL', '网页链接不能包含用户名或密码凭据。')
+    throw new WebAccessPolicyError('INVALID_URL', 'otherScheme')
+  if (url.username || url.password) throw new WebAccessPolicyError('INVALID_URL', 'credentials')
   const host = plainHost(url)
   if (isBlockedHostname(host) || (ipaddr.isValid(host) && !isPublicAddress(host)))
     throw new WebAccessPolicyError('BLOCKED_ADDRESS', PRIVATE)

@@ -18,7 +18,7 @@ export interface GuardedFetch {
   close(): Promise<void>
 }
 
-const networkFailed = () => new WebAccessPolicyError('NETWORK_FAILED', '网页请求失败，请检查网络后重试。')
+const networkFailed = () => new WebAccessPolicyError('NETWORK_FAILED', 'networkFailed')
 export const abortError = () => new DOMException('The operation was aborted.', 'AbortError')
 
 export function createGuardedFetch({

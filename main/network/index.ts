@@ -17,6 +17,7 @@ export {
   renewPublicFetch,
   untilAborted,
 } from './guarded-fetch.ts'
+export type { WebRefusal } from './web-refusals.ts'
 export { SourceAcquisitionError, type WebFetchCode, WebFetchError } from './web-errors.ts'
 export { watchNetwork } from './own-address.ts'
 export { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'

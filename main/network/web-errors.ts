@@ -1,3 +1,6 @@
+import type { NarrativeLanguage } from '../runtime/index.ts'
+import { tellWebRefusal, type WebRefusal } from './web-refusals.ts'
+
 export type WebFetchCode =
   | 'invalid-input'
   | 'invalid-timeout'
@@ -19,10 +22,17 @@ export class WebFetchError extends Error {
   /** What the server has answered, where that is the reason. */
   readonly status: number | undefined
 
-  constructor(code: WebFetchCode, message: string, status?: number) {
-    super(message)
+  readonly refusal: WebRefusal
+
+  constructor(code: WebFetchCode, refusal: WebRefusal, status?: number) {
+    super(tellWebRefusal(refusal, 'zh-CN', status))
     this.code = code
+    this.refusal = refusal
     this.status = status
+  }
+
+  told(language: NarrativeLanguage): string {
+    return tellWebRefusal(this.refusal, language, this.status)
   }
 }
 

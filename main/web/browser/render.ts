@@ -7,6 +7,7 @@ import {
   untilAborted,
   WebAccessPolicyError,
   WebFetchError,
+  type WebRefusal,
 } from '../../network/index.ts'
 import type { PageDeadline } from '../pages/deadline.ts'
 import { mapPolicyError } from '../pages/failures.ts'
@@ -45,7 +46,7 @@ export async function renderBrowserDocument(
   lookupAll?: LookupAll,
 ): Promise<BrowserDocument> {
   const url = assertPublicHttpUrl(address)
-  if (!webPorts.browser) throw new WebFetchError('parse', '此处没有可用的浏览器，无法读取需要脚本的网页。')
+  if (!webPorts.browser) throw new WebFetchError('parse', 'noBrowser')
   deadline.pause()
   const release = await browserLimiter.acquire(url.hostname, deadline.signal).finally(() => deadline.resume())
   const reading = readBrowserDocument(url, deadline, lookupAll)
@@ -60,14 +61,14 @@ async function readBrowserDocument(
 ): Promise<BrowserDocument> {
   const failure = new AbortController()
   const signal = AbortSignal.any([deadline.signal, failure.signal])
-  const tooMuch = (message: string) => failure.abort(new WebFetchError('too-large', message))
+  const tooMuch = (refusal: WebRefusal) => failure.abort(new WebFetchError('too-large', refusal))
   let bytes = 0
   const proxy = await openBrowserProxy({
     signal,
     lookupAll,
     onBytes(count) {
       bytes += count
-      if (bytes > MAX_TRANSFER_BYTES) tooMuch('网页内容过大，已停止读取。')
+      if (bytes > MAX_TRANSFER_BYTES) tooMuch('tooLarge')
     },
   })
   let host = url.hostname
@@ -76,8 +77,7 @@ async function readBrowserDocument(
   })
   /** The browser's own page about a failure says less than the proxy knows. */
   const failed = () =>
-    mapPolicyError(findPolicyError(proxy.failureOf(host))) ??
-    new WebFetchError('network', '网页请求失败，请检查网络后重试。')
+    mapPolicyError(findPolicyError(proxy.failureOf(host))) ?? new WebFetchError('network', 'networkFailed')
   const opening = webPorts.browser!.openHiddenPage({ proxy: `127.0.0.1:${proxy.port}`, mayLoad })
   try {
     const page = await untilAborted(opening, signal)
@@ -85,7 +85,7 @@ async function readBrowserDocument(
   } catch (error) {
     throw failure.signal.aborted ? failure.signal.reason : error
   } finally {
-    failure.abort(new WebFetchError('aborted', '网页读取已停止。')) // nothing more is asked for
+    failure.abort(new WebFetchError('aborted', 'stopped')) // nothing more is asked for
     const closing = opening.then((page) => page.close()).catch(() => {}) // it never opened, as was told above
     const isClosed = closing.then(() => true)
     if (!(await Promise.race([isClosed, pause(CLOSE_LIMIT_MS, false, { ref: false })])))
@@ -108,7 +108,7 @@ function createRequestFilter(
       const { hostname } = assertPublicHttpUrl(url)
       if (signal.aborted || LEFT_OUT.has(type)) return false
       if (++requests > MAX_REQUESTS || (isPage && ++navigations > MAX_NAVIGATIONS))
-        throw new WebFetchError('too-large', '网页请求过多，已停止读取。')
+        throw new WebFetchError('too-large', 'tooManyRequests')
       if (isPage) onPage(hostname)
       if (type !== 'document') return true
       if (isPage) deadline.pause()
@@ -119,7 +119,7 @@ function createRequestFilter(
       return !signal.aborted
     } catch (error) {
       if (error instanceof WebAccessPolicyError && isPage)
-        failure.abort(new WebFetchError('blocked-url', '不能读取本机、内网或非公开网页地址。'))
+        failure.abort(new WebFetchError('blocked-url', 'privatePart'))
       else if (error instanceof WebFetchError) failure.abort(error)
       return false
     }
@@ -147,14 +147,13 @@ async function visit(
     const script = snapshotScript({ isLastCall, isQuiet: page.isQuiet })
     const seen = (await page.evaluate(script)) as BrowserSnapshot | undefined
     if (seen && 'failed' in seen) throw failed()
-    if (seen && 'tooLarge' in seen) throw new WebFetchError('too-large', '网页内容过大，已停止读取。')
+    if (seen && 'tooLarge' in seen) throw new WebFetchError('too-large', 'tooLarge')
     if (seen && 'html' in seen) {
       const { status = 200 } = page
-      if (status >= 400) throw new WebFetchError('status', `网页请求失败（HTTP ${status}）。`, status)
+      if (status >= 400) throw new WebFetchError('status', 'status', status)
       return seen
     }
-    if (deadline.remaining() < GIVE_UP_MS)
-      throw new WebFetchError('parse', '未能从渲染后的页面提取有效正文。')
+    if (deadline.remaining() < GIVE_UP_MS) throw new WebFetchError('parse', 'noTextRendered')
     await pause(seen ? STILL_MS : LOOK_EVERY_MS, undefined, { signal })
   }
 }

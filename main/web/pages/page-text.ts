@@ -1,4 +1,5 @@
 import { cutText, type Language } from '../../../shared/text/index.ts'
+import type { WebRefusal } from '../../network/index.ts'
 import { TooComplexPageError } from '../html.ts'
 import { type CharsetFallback, decodePage } from './decode-page.ts'
 import { type MediaType, type PageKind, sniffTextualKind } from './media-type.ts'
@@ -27,12 +28,12 @@ export interface PageText {
 
 export type PageAnswer =
   | { ok: true; page: PageText }
-  | { ok: false; code: 'unsupported-binary' | 'parse'; message: string }
+  | { ok: false; code: 'unsupported-binary' | 'parse'; refusal: WebRefusal }
 
-const refuse = (code: 'unsupported-binary' | 'parse', message: string): PageAnswer => ({
+const refuse = (code: 'unsupported-binary' | 'parse', refusal: WebRefusal): PageAnswer => ({
   ok: false,
   code,
-  message,
+  refusal,
 })
 
 export async function readPageText({ source, media, url, language }: PageJob): Promise<PageAnswer> {
@@ -41,7 +42,7 @@ export async function readPageText({ source, media, url, language }: PageJob): P
       ? { text: source, charsetFallback: null }
       : await decode(source, media, language)
   const kind = decoded && kindOf(source, decoded.text, media)
-  if (!kind) return refuse('unsupported-binary', '不支持读取该内容类型（仅支持网页与文本）。')
+  if (!kind) return refuse('unsupported-binary', 'unsupportedType')
   const { text, charsetFallback } = decoded
   if (kind !== 'html') {
     const whole = text.trim()
@@ -49,13 +50,13 @@ export async function readPageText({ source, media, url, language }: PageJob): P
     const truncated = whole.length > MAX_EXTRACTED_CHARS
     return { ok: true, page: { ...shown, truncated, extractionMethod: 'passthrough', charsetFallback } }
   }
-  if (isVerificationPage(text)) return refuse('parse', '网页返回验证页面，尚未取得所请求内容。')
+  if (isVerificationPage(text)) return refuse('parse', 'verification')
   try {
     const page = extractVisibleHtml(text, { url, maxElements: MAX_ELEMENTS, maxChars: MAX_EXTRACTED_CHARS })
-    if (!page) return refuse('parse', '未能从该页面提取有效正文，页面可能需要脚本或登录。')
+    if (!page) return refuse('parse', 'noText')
     return { ok: true, page: { ...page, extractionMethod: 'visible-document', charsetFallback } }
   } catch (error) {
-    if (error instanceof TooComplexPageError) return refuse('parse', '网页结构过于复杂，已停止解析。')
+    if (error instanceof TooComplexPageError) return refuse('parse', 'tooComplex')
     throw error
   }
 }

@@ -11,7 +11,7 @@ const TIMEOUT_MS = 30_000
 export async function extractPage(job: PageJob, signal: AbortSignal): Promise<PageText> {
   const answer = await (job.source.length < LONG_PAGE ? readPageText(job) : readInThread(job, signal))
   if (answer.ok) return answer.page
-  throw new WebFetchError(answer.code, answer.message)
+  throw new WebFetchError(answer.code, answer.refusal)
 }
 
 async function readInThread(job: PageJob, signal: AbortSignal): Promise<PageAnswer> {
@@ -25,13 +25,13 @@ async function readInThread(job: PageJob, signal: AbortSignal): Promise<PageAnsw
     job: { ...job },
   } as const
   const thread = runThread<PageAnswer>(spec, { timeoutMs: TIMEOUT_MS })
-  if (!thread) throw new WebFetchError('aborted', '网页读取已停止。')
+  if (!thread) throw new WebFetchError('aborted', 'stopped')
   const stop = () => thread.stop()
   signal.addEventListener('abort', stop, { once: true })
   try {
     return await thread.answer
   } catch {
-    throw new WebFetchError('parse', '网页内容无法解析。')
+    throw new WebFetchError('parse', 'unreadable')
   } finally {
     signal.removeEventListener('abort', stop)
   }

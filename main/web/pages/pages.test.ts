@@ -38,7 +38,7 @@ let hosts = 0
 /** A new one each time, or the pace of one site would slow the tests. */
 const address = (path = '/') => `http://site-${++hosts}.com${path}`
 const nobody: RenderPage = async () => {
-  throw new WebFetchError('parse', 'The browser sees nothing either')
+  throw new WebFetchError('parse', 'noTextRendered')
 }
 const read = (url: string, fetchPublicImpl: ReadWebPageOptions['fetchPublicImpl'], more = {}) =>
   readWebPage(url, { language: 'zh-CN', fetchPublicImpl, renderBrowserImpl: nobody, ...more })

@@ -35,7 +35,6 @@ const HEADERS = {
 export const REDIRECT_STATUS: readonly number[] = [301, 302, 303, 307, 308]
 /** Often meant for programs alone. */
 const STATUS_FOR_BROWSERS: readonly (number | undefined)[] = [403, 408, 500, 502, 503, 504]
-const TOO_MANY_REDIRECTS = '网页重定向次数过多。'
 
 export interface ReadWebPageResult {
   /** Where it was found in the end. */
@@ -116,11 +115,11 @@ async function withDeadline<Answer>(
 class ClosedSiteError extends WebFetchError {}
 
 const mayBrowserRead = (error: WebFetchError): boolean => {
-  const { code, status, message } = error
+  const { code, status, refusal } = error
   return (
     code === 'network' ||
     code === 'parse' ||
-    (code === 'redirect' && message === TOO_MANY_REDIRECTS) ||
+    (code === 'redirect' && refusal === 'redirects') ||
     (code === 'status' && STATUS_FOR_BROWSERS.includes(status) && !(error instanceof ClosedSiteError))
   )
 }
@@ -192,7 +191,7 @@ async function readPlain(
     if (seen.has(url.href)) break
     seen.add(url.href)
   }
-  throw new WebFetchError('redirect', TOO_MANY_REDIRECTS)
+  throw new WebFetchError('redirect', 'redirects')
 }
 
 async function readAnswer(
@@ -209,10 +208,9 @@ async function readAnswer(
       return { url: toRedirectTarget(response.headers.get('location'), url) }
     if (response.status !== 200) return retryOf(response, url, mayRetry)
     const media = classifyMediaType(response.headers.get('content-type'))
-    if (media.kind === 'binary-denied')
-      throw new WebFetchError('unsupported-binary', '不支持读取该内容类型（仅支持网页与文本）。')
+    if (media.kind === 'binary-denied') throw new WebFetchError('unsupported-binary', 'unsupportedType')
     if (Number(response.headers.get('content-length')) > MAX_BODY_BYTES)
-      throw new WebFetchError('too-large', '网页内容过大，已停止读取。')
+      throw new WebFetchError('too-large', 'tooLarge')
     const { bytes, truncated } = await readBoundedBody(response, MAX_BODY_BYTES, signal)
     const text = await extractPage({ source: bytes, media, url: url.href, language }, signal)
     return { page: resultOf(url.href, text, truncated), hasScripts: text.hasScripts }
@@ -233,7 +231,7 @@ function retryOf({ status, headers }: Response, url: URL, mayRetry: boolean): Ne
   const isPassing = status === 429 || status >= 500
   const isClosed = retryAfterMs > LONGEST_RETRY_MS
   if (isPassing && mayRetry && !isClosed) return { retryAfterMs }
-  throw new (isClosed ? ClosedSiteError : WebFetchError)('status', `网页请求失败（HTTP ${status}）。`, status)
+  throw new (isClosed ? ClosedSiteError : WebFetchError)('status', 'status', status)
 }
 
 /** In seconds, or as a date. */
@@ -244,10 +242,10 @@ function retryAfter(header: string | null): number {
 }
 
 function toRedirectTarget(location: string | null, current: URL): URL {
-  if (!location) throw new WebFetchError('redirect', '网页重定向缺少目标地址。')
+  if (!location) throw new WebFetchError('redirect', 'redirectNowhere')
   // Servers write letters as they are, and headers come byte by byte.
   const next = Buffer.from(location, 'latin1').toString()
-  if (!URL.canParse(next, current)) throw new WebFetchError('redirect', '网页重定向目标地址无效。')
+  if (!URL.canParse(next, current)) throw new WebFetchError('redirect', 'redirectInvalid')
   const target = new URL(next, current)
   target.hash ||= current.hash
   return toPolicyUrl(target)

@@ -1,5 +1,10 @@
 import type { fetch as undiciFetch, RequestInit, Response } from 'undici'
-import { createGuardedFetch, type LookupAll, WebAccessPolicyError } from '../../network/index.ts'
+import {
+  createGuardedFetch,
+  type LookupAll,
+  WebAccessPolicyError,
+  type WebRefusal,
+} from '../../network/index.ts'
 import { REDIRECT_STATUS } from '../pages/read-web-page.ts'
 
 const MAX_REDIRECTS = 5
@@ -21,7 +26,7 @@ interface HostedFetch {
   closeBodies: () => Promise<void>
 }
 
-const failed = (message: string) => new WebAccessPolicyError('NETWORK_FAILED', message)
+const failed = (refusal: WebRefusal) => new WebAccessPolicyError('NETWORK_FAILED', refusal)
 
 /** Asks a service, and follows where it sends, always encrypted. What belongs to one server never goes to another. */
 export function createExaGuardedFetch(
@@ -41,9 +46,9 @@ export function createExaGuardedFetch(
         if (!isRedirect && (status < 400 || isNoStream)) return response
         await response.body?.cancel().catch(() => {}) // nobody reads it
         if (!isRedirect) throw new ExaHttpStatusError(status)
-        if (hop === MAX_REDIRECTS) throw failed('搜索服务重定向次数过多。')
+        if (hop === MAX_REDIRECTS) throw failed('searchRedirects')
         const location = response.headers.get('location')
-        if (!location) throw failed('搜索服务重定向缺少目标地址。')
+        if (!location) throw failed('searchRedirectNowhere')
         const next = requireHttps(new URL(location, url))
         init = applyRedirectSemantics(init, status)
         if (next.origin !== url.origin) init = without(init, SENSITIVE)
@@ -55,8 +60,7 @@ export function createExaGuardedFetch(
 }
 
 function requireHttps(url: URL): URL {
-  if (url.protocol !== 'https:')
-    throw new WebAccessPolicyError('INVALID_URL', '搜索服务只能通过 https 访问。')
+  if (url.protocol !== 'https:') throw new WebAccessPolicyError('INVALID_URL', 'searchUnencrypted')
   return url
 }
 

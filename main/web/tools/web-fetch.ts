@@ -97,7 +97,7 @@ export const webFetch = (scope: ToolScope, readPageImpl = readWebPage) => {
             await forgetReadPage(scope, url).catch((failure: unknown) =>
               warnErrorMetadata('[web] A page that can’t be read still counts as evidence', failure),
             )
-          return failedPage(url, error, batch.signal)
+          return failedPage(url, error, batch.signal, scope.language)
         }
       }
       const pages: (WebFetchPage | FailedPage)[] = []
@@ -151,7 +151,7 @@ const stageOf = ({ status }: { status: 'success' | 'error' }, signal: AbortSigna
 /** It says itself what to do. */
 class StaleCursorError extends WebFetchError {
   constructor() {
-    super('invalid-input', 'Continuation no longer matches this page. Read it again from offset 0.')
+    super('invalid-input', 'staleCursor')
   }
 }
 
@@ -196,11 +196,14 @@ function placeIn(cursor: string, { url, totalChars }: ReadWebPageResult, fingerp
   return offset
 }
 
-function failedPage(url: string, error: unknown, { aborted, reason }: AbortSignal): FailedPage {
+function failedPage(
+  url: string,
+  error: unknown,
+  { aborted, reason }: AbortSignal,
+  language: ToolScope['language'],
+): FailedPage {
   const isLate = aborted && reason instanceof DOMException && reason.name === 'TimeoutError'
-  const failure = isLate
-    ? new WebFetchError('timeout', '网页批量任务已达到等待时限；已完成结果予以保留。')
-    : error
+  const failure = isLate ? new WebFetchError('timeout', 'batchTimeout') : error
   if (!(failure instanceof WebFetchError)) {
     // The other pages of the call were read all the same.
     warnErrorMetadata('[web] A page could not be read', failure)
@@ -211,6 +214,6 @@ function failedPage(url: string, error: unknown, { aborted, reason }: AbortSigna
     url,
     status: 'error',
     errorCode: failure.code,
-    error: failure instanceof StaleCursorError ? failure.message : withWebFetchRecovery(failure),
+    error: failure instanceof StaleCursorError ? failure.message : withWebFetchRecovery(failure, language),
   }
 }

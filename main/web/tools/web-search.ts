@@ -1,13 +1,14 @@
 import { z } from 'zod'
+import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../../tools/index.ts'
-import { WEB_SEARCH_MAX_LIMIT } from '../search/results.ts'
+import { WEB_SEARCH_MAX_LIMIT, WebSearchError } from '../search/results.ts'
 import { searchWeb, WEB_SEARCH_TIMEOUT_MS } from '../search/search-web.ts'
 
 const QUERY_MAX_CHARS = 400
 /** The search ends by itself before that. */
 const TIMEOUT_MS = WEB_SEARCH_TIMEOUT_MS + 5000
 
-export const webSearch = () =>
+export const webSearch = ({ language }: ToolScope) =>
   defineTool({
     description:
       'Search the public web. Answers titles, addresses and a few words of each hit; read the pages that matter with web_fetch before you rely on them. The query goes to a search service: use only the words that the search needs, never a sentence by the author.',
@@ -17,5 +18,7 @@ export const webSearch = () =>
     }),
     timeoutMs: () => TIMEOUT_MS,
     run: ({ query, limit }, { signal }) =>
-      searchWeb({ query, limit: Math.min(limit, WEB_SEARCH_MAX_LIMIT), signal }),
+      searchWeb({ query, limit: Math.min(limit, WEB_SEARCH_MAX_LIMIT), signal }).catch((error: unknown) => {
+        throw error instanceof WebSearchError && language !== 'zh-CN' ? error.inEnglish() : error
+      }),
   })
