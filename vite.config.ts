@@ -1,10 +1,11 @@
-import { relative } from 'node:path'
+import { join, relative } from 'node:path'
 import stylex from '@stylexjs/unplugin/vite'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { stylexOptions } from './renderer/kit/stylex-options.ts'
 import { productThemePlugin } from './renderer/kit/theme/product/build-plugin.ts'
+import { isLinked, sourceRoot } from './scripts/source-root.ts'
 
 /** The stylesheet that every page loads. Left alone, the kit's styles go to whichever comes first. */
 const cssInjectionTarget = (file: string) => /(^|\/)kit-[^/]*\.css$/.test(file)
@@ -15,9 +16,9 @@ const OF_FIRST_PICTURE =
 
 // The pages. They are served by the main process at the root of a private origin.
 export default defineConfig({
-  root: 'renderer',
+  root: join(sourceRoot, 'renderer'),
   plugins: [productThemePlugin(), stylex({ ...stylexOptions, cssInjectionTarget }), tailwind(), react()],
-  resolve: { dedupe: ['yjs', 'lexical', 'react', 'react-dom'] },
+  resolve: { dedupe: ['yjs', 'lexical', 'react', 'react-dom'], preserveSymlinks: isLinked },
   build: {
     outDir: '../dist/pages',
     emptyOutDir: true,
@@ -26,7 +27,10 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
     rolldownOptions: {
-      input: { index: 'renderer/index.html', gallery: 'renderer/gallery.html' },
+      input: {
+        index: join(sourceRoot, 'renderer/index.html'),
+        gallery: join(sourceRoot, 'renderer/gallery.html'),
+      },
       output: {
         codeSplitting: {
           // What a page loads before it draws. By itself the bundler makes a file for each set of late pages that want the
@@ -44,7 +48,7 @@ export default defineConfig({
               name: 'shelf',
               tags: ['$initial'],
               // From here: the folders above may have any name.
-              test: (id) => /^(?:renderer|shared)[\\/](?!gallery)/.test(relative(import.meta.dirname, id)),
+              test: (id) => /^(?:renderer|shared)[\\/](?!gallery)/.test(relative(sourceRoot, id)),
               includeDependenciesRecursively: false,
             },
           ],

@@ -1,8 +1,11 @@
 import { defineConfig } from 'vite'
+import { isLinked, sourceRoot } from './scripts/source-root.ts'
 
 // The main process and the local backend: ES modules side by side. Packages are built in, because finding and
 // reading their hundreds of files took a fifth of a second at every start; those with an addon stay outside.
 export default defineConfig({
+  root: sourceRoot,
+  resolve: { preserveSymlinks: isLinked },
   ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', '@napi-rs/keyring', '@vscode/ripgrep'] },
   build: {
     outDir: 'dist/main',

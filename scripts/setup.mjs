@@ -312,12 +312,21 @@ function installCommand(packages) {
 }
 
 const APT_PATIENCE_MS = 10 * 60_000
+/** Nobody sits before a silent terminal for minutes only to hear that there is no network. */
+const IN_HASTE = ['Acquire::Retries=0', 'Acquire::http::Timeout=10', 'Acquire::https::Timeout=10'].flatMap(
+  (option) => ['-o', option],
+)
+const HAS_NO_NETWORK =
+  /could not (?:resolve|connect)|temporary failure resolving|connection timed out|network is unreachable/i
 
 /** An earlier start may have been interrupted here: what it left half done is finished, what still runs is waited for. */
 function runApt(args) {
   const quietly = { ...QUIET, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' } }
   for (const begunAt = Date.now(); ;) {
-    const { status, stderr } = spawnSync('apt-get', args, quietly)
+    const { status, stdout, stderr } = spawnSync('apt-get', [...args, ...IN_HASTE], quietly)
+    // An update that has reached nobody still ends as if all had gone well. One that has reached somebody may be enough.
+    if (HAS_NO_NETWORK.test(stderr) && !/^(?:Hit|Get):/m.test(stdout))
+      throw new SetUpError('That needs a network, and none can be reached. Start again when there is one.')
     if (status === 0) return
     const isBusy = /could not get lock|unable to (?:acquire|lock)/i.test(stderr)
     if (/dpkg --configure -a/.test(stderr)) spawnSync('dpkg', ['--configure', '-a'], quietly)

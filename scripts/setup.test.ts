@@ -101,6 +101,13 @@ describe.runIf(process.getuid?.() === 0)('system packages', () => {
     expect(later).toEqual([first])
   })
 
+  test('are not waited for without a network, and one sentence says so', () => {
+    const { program, start, asked } = beginOnBareSystem(() => '')
+    program('apt-get', `echo "W: Failed to fetch x  Temporary failure resolving 'x'" >&2`)
+    expect(start().stderr.trim()).toMatch(/^That needs a network.*\.$/)
+    expect(asked).toThrow('ENOENT')
+  })
+
   test('that cannot be had are asked for no more once there is another browser', () => {
     const { program, start, asked } = beginOnBareSystem(() => 'case "$*" in *chromium*) exit 100; esac')
     expect(start().stderr).toContain("chromium chromium-sandbox' failed")
