@@ -10,7 +10,13 @@ export type MemoryScope = keyof typeof CONTEXT_MEMORY_BUDGETS
 export class MemoryBudgetExceededError extends AppIpcError {
   override readonly name = 'MemoryBudgetExceededError'
 
-  constructor(reason: RefusalReason, limit: number, message: string) {
+  constructor(
+    reason: RefusalReason,
+    limit: number,
+    message: string,
+    /** The same for models of authors who read no Chinese. */
+    readonly english: string,
+  ) {
     super('VALIDATION_FAILED', message, { reason, limit })
   }
 }
@@ -53,6 +59,7 @@ export function assertStoredMemoryBudget(
       'memory_too_long',
       maxEntryChars,
       `单条记忆不能超过 ${maxEntryChars} 字符（当前 ${incoming}），请精简后再写入。`,
+      `A memory has up to ${maxEntryChars} characters, and this one ${incoming}. Quote less.`,
     )
   }
   if (incoming > ownChars && usedChars + incoming > maxContextChars) {
@@ -60,6 +67,7 @@ export function assertStoredMemoryBudget(
       'memories_full',
       maxContextChars,
       `记忆预算已满（已用 ${usedChars}/${maxContextChars} 字符，新增需 ${incoming}）。请把新事实合并进一条现有记忆（用 memoryId 修订），而不是新增。`,
+      `The memories are full: ${usedChars} of ${maxContextChars} characters, and this one needs ${incoming}. Change one that there is with action "update" instead.`,
     )
   }
 }

@@ -43,6 +43,20 @@ test('only what the author has said is remembered, and only with the author', as
   expect(kept()).toEqual(['From now on,  no dreams.'])
 })
 
+test('a whole paragraph is remembered as its author wrote it, and a part of one leads to the whole', async () => {
+  const said = 'Remember that Crisp doesn’t take off his gloves.'
+  await talk.send(
+    `Hello.\n\n${said}\n\nThanks.`,
+    memory('create', "Crisp doesn't take off his gloves."),
+    memory('create', said.replace('’', "'")),
+  )
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(talk.results()[0]).toMatchObject({ closest: said })
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(kept()).toEqual([said])
+})
+
 test('a memory that its author has set right changes only by newer words of theirs', async () => {
   await talk.send('No dreams.', memory('create', 'No dreams.'))
   await talk.settled()

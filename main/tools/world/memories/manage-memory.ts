@@ -69,6 +69,7 @@ interface MemoryIntent extends WorldIntent {
 export function manageMemory(scope: ToolScope) {
   const { projectId, sessionId, runId } = scope
   const level = projectId ? 'project' : 'user'
+  const told = <T>(task: () => T): T => toldIn(scope.language, task)
   if (!projectId && !scope.database.read(getAppPreferences).globalMemoryEnabled) return null
 
   /** Whether the words that a change rests on may carry it. Asked before the author is, and again in the write. */
@@ -90,8 +91,8 @@ export function manageMemory(scope: ToolScope) {
         throw new DocumentError('MEMORY_DISABLED', 'Author-global memory is disabled.')
       const basis = ref ? resolveObjects(connection, scope, projectId, 'memory', [ref]) : []
       const id = basis[0]?.id
-      const content = quotes.join('\n')
       const evidence = resolveMemoryQuotes(connection, scope, quotes)
+      const content = evidence.map(({ quote }) => quote).join('\n')
       const change = { action, id, content, evidence }
       proven(connection, change)
       if (action === 'delete' && evidence.some(({ kind }) => kind === 'project_asset'))
@@ -172,8 +173,11 @@ function anchorOf(connection: Connection, scope: ToolScope, ref: string) {
   return chapter
 }
 
+const NOT_PROVEN =
+  'A memory rests on whole sentences that the author has said in this conversation, on answers to your questions, or on assets of the novel. What the author only quotes, and what you suggested, is none of it.'
+
 /** The store's refusals, as models get them. */
-function told<T>(task: () => T): T {
+function toldIn<T>(language: ToolScope['language'], task: () => T): T {
   try {
     return task()
   } catch (error) {
@@ -182,9 +186,12 @@ function told<T>(task: () => T): T {
         error.code.toUpperCase(),
         error.code === 'memory_evidence_changed'
           ? 'The author has changed this memory since. Only newer words of the author can change it.'
-          : error.message,
+          : language === 'zh-CN'
+            ? error.message
+            : NOT_PROVEN,
       )
-    if (error instanceof MemoryBudgetExceededError) throw new DocumentError('MEMORY_BUDGET', error.message)
+    if (error instanceof MemoryBudgetExceededError)
+      throw new DocumentError('MEMORY_BUDGET', language === 'zh-CN' ? error.message : error.english)
     throw error
   }
 }

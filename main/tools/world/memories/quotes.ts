@@ -1,4 +1,5 @@
 import type { MemoryEvidenceRef } from '../../../../shared/story/index.ts'
+import { unifySpelling } from '../../../../shared/text/index.ts'
 import { DocumentError, handleScopeId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
@@ -6,6 +7,14 @@ import { MemoryEvidenceError, normalizeBlanks, readMemoryEvidenceSource } from '
 import { closestAnchor } from '../../documents/edits/closest.ts'
 
 type Source = Omit<MemoryEvidenceRef, 'quote'>
+
+const spelling = (text: string): string => unifySpelling(text).replaceAll(/[“”„]/g, '"')
+
+const NOT_FOUND: Record<ToolScope['language'], string> = {
+  'zh-CN': '原话未找到。请使用本会话作者原话或已读取的资产事实。整段引用，一字不差。',
+  'en-US':
+    'These words were not found. Quote a whole paragraph of what the author has said in this conversation, or of an asset that you have read, word for word.',
+}
 
 /**
  * Finds where the author has said each of these, or which fact of the novel says it. Only whole statements count: a model
@@ -30,21 +39,24 @@ export function resolveMemoryQuotes(
       throw error
     }
   })
+  const said = sources.flatMap(({ source, statements }) =>
+    statements.map((statement) => ({ source, statement, spelled: spelling(statement) })),
+  )
   return quotes.map((quote) => {
-    const found = sources.find(({ statements }) => statements.includes(normalizeBlanks(quote)))
-    if (found) return { ...found.source, quote }
-    const [candidate] = sources
-      .map(({ text }) => closestAnchor(text, quote))
+    const wanted = normalizeBlanks(quote)
+    const exact = said.find(({ statement }) => statement === wanted)
+    if (exact) return { ...exact.source, quote }
+    // Models write other quotation marks and apostrophes. The author's own are remembered.
+    const alike = said.find(({ spelled }) => spelled === spelling(wanted))
+    if (alike) return { ...alike.source, quote: alike.statement }
+    const [closest] = said
+      .map(({ statement }) => ({ statement, ...closestAnchor(statement, wanted) }))
       .toSorted((one, other) => other.similarity - one.similarity)
-    throw new DocumentError('QUOTE_NOT_FOUND', '原话未找到。请使用本会话作者原话或已读取的资产事实。', {
+    throw new DocumentError('QUOTE_NOT_FOUND', NOT_FOUND[scope.language], {
       issues: [
-        {
-          code: 'QUOTE_NOT_FOUND',
-          field: 'quotes',
-          message: 'Quote is not present in an authorized source.',
-        },
+        { code: 'QUOTE_NOT_FOUND', field: 'quotes', message: 'Quote the whole paragraph, word for word.' },
       ],
-      ...(candidate && { modelView: { closest: candidate.text } }),
+      ...(closest && { modelView: { closest: closest.statement } }),
     })
   })
 }
