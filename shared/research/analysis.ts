@@ -21,41 +21,50 @@ const sections = Object.fromEntries(REPORT_SECTION_KEYS.map((key) => [key, z.str
   z.ZodOptional<z.ZodString>
 >
 
+const metadata = z.object({
+  bookTitle: z.string().trim().max(BOOK_TITLE_MAX_CHARS).optional(),
+  bookAuthor: z.string().trim().max(BOOK_AUTHOR_MAX_CHARS).optional(),
+  genre: z.string().trim().max(120).optional(),
+  audience: z.string().trim().max(400).optional(),
+  tags: z.array(name).max(12).optional(),
+  language: z.enum(LANGUAGES).optional(),
+})
+const person = z.object({ name, aliases: z.array(name).max(12).optional() })
+const term = z.object({ term: name, gloss: text(400).optional() })
+const promise = z.object({ label: text(120), setup: chapter, payoff: chapter.optional() })
+const turn = z.object({
+  chapter: chapter.optional(),
+  label: text(120),
+  beat: z.enum(REPORT_BEATS).optional(),
+  note: text(600).optional(),
+})
+
 /** What the assistant says of a book. Sections and limitations are Markdown; whatever can be counted, the program counts. */
 export const analysisFields = {
-  metadata: z
-    .object({
-      language: z.enum(LANGUAGES).optional(),
-      genre: z.string().trim().max(120).optional(),
-      audience: z.string().trim().max(400).optional(),
-      tags: z.array(name).max(12).optional(),
-      bookTitle: z.string().trim().max(BOOK_TITLE_MAX_CHARS).optional(),
-      bookAuthor: z.string().trim().max(BOOK_AUTHOR_MAX_CHARS).optional(),
-    })
-    .optional(),
+  metadata: metadata.optional(),
   ...sections,
-  cast: z.array(z.object({ name, aliases: z.array(name).max(12).optional() })).optional(),
-  terms: z.array(z.object({ term: name, gloss: text(400).optional() })).optional(),
-  promises: z
-    .array(z.object({ label: text(120), setup: chapter, payoff: chapter.optional() }))
-    .max(80)
-    .optional(),
-  rhythm: z
-    .array(
-      z.object({
-        label: text(120),
-        beat: z.enum(REPORT_BEATS).optional(),
-        note: text(600).optional(),
-        chapter: chapter.optional(),
-      }),
-    )
-    .max(200)
-    .optional(),
+  cast: z.array(person).optional(),
+  terms: z.array(term).optional(),
+  promises: z.array(promise).max(80).optional(),
+  rhythm: z.array(turn).max(200).optional(),
   limitations: z.string().optional(),
 }
 
-/** An analysis as far as it is written. A field that it doesn't know is refused: its text would be lost unseen. */
-export const analysisDraftSchema = z.strictObject(analysisFields).superRefine((analysis, context) => {
+/** A stored report may say more than this version knows. What is being written may not: it would be lost unseen. */
+const draftFields = {
+  ...analysisFields,
+  metadata: metadata.strict().optional(),
+  cast: z.array(person.strict()).optional(),
+  terms: z.array(term.strict()).optional(),
+  promises: z.array(promise.strict()).max(80).optional(),
+  rhythm: z.array(turn.strict()).max(200).optional(),
+}
+
+/** For a model that writes one. */
+export const ANALYSIS_SHAPES = `metadata {${Object.keys(metadata.shape).join(', ')}}; cast [{${Object.keys(person.shape).join(', ')}}]; terms [{${Object.keys(term.shape).join(', ')}}]; promises [{${Object.keys(promise.shape).join(', ')}}], with chapter numbers; rhythm [{${Object.keys(turn.shape).join(', ')}}], beat ${REPORT_BEATS.join('|')}`
+
+/** An analysis as far as it is written. */
+export const analysisDraftSchema = z.strictObject(draftFields).superRefine((analysis, context) => {
   const named = (analysis.cast?.length ?? 0) + (analysis.terms?.length ?? 0)
   if (named > MAX_NAMED) {
     const message = `Name at most ${MAX_NAMED} people and terms together.`

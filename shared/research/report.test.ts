@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  analysisDraftSchema,
   researchReportPublicationSchema,
   type ResearchReportSnapshot,
   researchReportSnapshotSchema,
@@ -99,4 +100,13 @@ test('a report is published with a title and something to read, and no misspelt 
   expect(publish('Emma', { plot: ' ', cast: [{ name: 'Emma' }] })).toBe(false)
   expect(publish('Emma', { plot: 'It turns.', worldBuilding: 'Highbury' })).toBe(false)
   expect(publish('Emma', { plot: 'It turns.', prose: 'a'.repeat(100_000) })).toBe(false)
+})
+
+test.each([
+  { metadata: { title: 'Emma', author: 'Jane Austen' } },
+  { cast: [{ name: 'Emma', role: 'heroine' }] },
+  { promises: [{ label: 'The letter', setup: 1, kept: 9 }] },
+])('what a report has no place for is refused while it is written, not lost: %j', (analysis) => {
+  expect(analysisDraftSchema.safeParse(analysis).success).toBe(false)
+  expect(researchReportSnapshotSchema.safeParse({ ...report, ...analysis }).success).toBe(true)
 })

@@ -1,5 +1,9 @@
 import { z } from 'zod'
-import { analysisDraftSchema, researchReportPublicationSchema } from '../../../shared/research/index.ts'
+import {
+  ANALYSIS_SHAPES,
+  analysisDraftSchema,
+  researchReportPublicationSchema,
+} from '../../../shared/research/index.ts'
 import { isLanguage } from '../../../shared/text/index.ts'
 import { digestOf, DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
@@ -31,7 +35,7 @@ const CONTRACT = { contractVersion: 4 }
 const input = z.strictObject({
   action: z.enum(['save_draft', 'inspect', 'publish']),
   title: z.string().max(200).nullish(),
-  analysis: z.record(z.string(), z.unknown()).nullish(),
+  analysis: z.record(z.string(), z.unknown()).nullish().describe(ANALYSIS_SHAPES),
   expectedRevision: z.int().min(0).nullish(),
 })
 
@@ -40,7 +44,7 @@ type Input = z.infer<typeof input>
 export const writeDeconstructionReport = (scope: ToolScope) =>
   defineTool({
     description:
-      'Save report fields progressively with save_draft; supplied fields replace completely, omitted fields remain. Inspect retrieves saved fields and revision. Publish the saved draft without resending analysis. metadata.language is the report language: zh-CN|en-US|vi-VN|th-TH|ja-JP|ko-KR. Nine Markdown fields: positioning, opening, readerPayoff, differentiation, worldbuilding, characters, plot, prose, recipe. Structured cast/terms/promises/rhythm/limitations carry source names and chapter numbers; the runtime derives statistics and charts. Read deconstruct for writing rules.',
+      'Save report fields progressively with save_draft; supplied fields replace completely, omitted fields remain. Inspect retrieves saved fields and revision. Publish the saved draft without resending analysis. metadata.language is the report language: zh-CN|en-US|vi-VN|th-TH|ja-JP|ko-KR. Nine Markdown fields: positioning, opening, readerPayoff, differentiation, worldbuilding, characters, plot, prose, recipe. Names and chapter numbers as in the source; the runtime derives statistics and charts. Read deconstruct for writing rules.',
     input,
     artifacts({ details }) {
       const { reportId, title } = (details ?? {}) as { reportId?: string; title?: string }
