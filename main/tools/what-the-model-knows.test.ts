@@ -63,6 +63,24 @@ test('a chapter counts as written from its first sentence on', async () => {
   expect(asked()[0]).toMatch(/Latest written chapter: 1, .*Ebb.*, 4 words/)
 })
 
+test('the next chapter is the first one without text, and the model can read its scene at once', async () => {
+  await beginNovel('Ebb', 'Flood', 'Storm', 'Calm')
+  for (const index of [0, 2]) await write(index, 'The tide went out.')
+  const look = (messages: readonly object[]) => {
+    const chapter = /Next chapter, outline only: 2, .{0,4}Flood.{0,4}, ref (\w+)/.exec(
+      JSON.stringify(messages),
+    )?.[1]
+    return { calls: [{ name: 'read_scene_state', args: { chapter } }] }
+  }
+  await talk.send('Write the next chapter', look, DONE)
+  await talk.settled()
+  expect(asked()[0]).toContain('Chapters not written yet: 2')
+  expect(talk.results()[0]).toMatchObject({
+    target: { number: 2, title: 'Flood' },
+    recordBehind: [{ chapter: 1, why: 'not recorded' }],
+  })
+})
+
 test('of a written chapter whose text is still in the cloud the model hears no length', async () => {
   await beginNovel('Ebb')
   await talk.database.writeTransaction((db) =>

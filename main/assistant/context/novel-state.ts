@@ -1,11 +1,4 @@
-import {
-  beforePlace,
-  BEGINNING,
-  getProjectOpenState,
-  isBefore,
-  placeBehind,
-  placeOf,
-} from '../../novel/index.ts'
+import { getProjectOpenState, MAY_HOLD_WORDS, placeOf } from '../../novel/index.ts'
 import { assistantRuntimeCopy, fillCopy } from '../../prompts/index.ts'
 import { type Connection, type NarrativeLanguage, statement } from '../../runtime/index.ts'
 import {
@@ -28,7 +21,7 @@ export function buildAssistantProjectWorkState(
 ): string {
   return [
     buildProjectMemoryContext(connection, scope, projectId, language, { anchored: true }),
-    buildWritingFrontierContext(connection, projectId, language),
+    buildWritingFrontierContext(connection, scope, projectId, language),
     buildPlotlineOverview(connection, scope, projectId, language),
     buildPlotlineProposalNotice(connection, projectId, language),
   ]
@@ -50,24 +43,30 @@ const CHAPTERS = `
     coalesce(outline_summary, '') AS summary
   FROM chapters WHERE project_id = @projectId AND deleted_at IS NULL`
 
+/** Also one between chapters that are written. */
+const UNWRITTEN = `NOT ${MAY_HOLD_WORDS}`
+
 function buildWritingFrontierContext(
   connection: Connection,
+  scope: HandleScope,
   projectId: string,
   language: NarrativeLanguage,
 ): string {
   const copy = assistantRuntimeCopy[language]
-  const latest = resolveFrontierChapter(connection, projectId)
-  const behind = { projectId, ...beforePlace(placeBehind(latest ?? BEGINNING)) }
   const chapter = (which: string, id: string | null = null) =>
-    statement(connection, `${CHAPTERS} AND ${which} LIMIT 1`).get({ ...behind, id }) as ChapterRow | undefined
-  const written = latest && chapter('id = @id', latest.id)
-  const open = chapter('id = @id', getProjectOpenState(connection, projectId)?.lastOpenChapterId ?? null)
-  const next = chapter(`NOT ${isBefore('chapters')} ORDER BY ${placeOf('chapters')}`)
-  const planned = statement(connection, `SELECT count(*) FROM (${CHAPTERS} AND NOT ${isBefore('chapters')})`)
+    statement(connection, `${CHAPTERS} AND ${which} LIMIT 1`).get({ projectId, id }) as ChapterRow | undefined
+  const byId = (id: string | null | undefined) => (id ? chapter('id = @id', id) : undefined)
+  const written = byId(resolveFrontierChapter(connection, projectId)?.id)
+  const open = byId(getProjectOpenState(connection, projectId)?.lastOpenChapterId)
+  const next = chapter(`${UNWRITTEN} ORDER BY ${placeOf('chapters')}`)
+  const unwritten = statement(connection, `SELECT count(*) FROM (${CHAPTERS} AND ${UNWRITTEN})`)
     .pluck()
-    .get(behind) as number
-  const withLength = (label: string, { words, ...named }: ChapterRow) =>
-    fillCopy(label, named) + (words === null ? '' : fillCopy(copy.chapterLengthSuffix, { words }))
+    .get({ projectId }) as number
+  const named = (label: string, { id, index, title }: ChapterRow) =>
+    fillCopy(label, { index, title, ref: mentionObject(connection, scope, 'chapter', id) })
+  const withLength = (label: string, told: ChapterRow) =>
+    named(label, told) +
+    (told.words === null ? '' : fillCopy(copy.chapterLengthSuffix, { words: told.words }))
   const summary = next?.summary.trim()
   return [
     copy.frontierHeader,
@@ -75,11 +74,11 @@ function buildWritingFrontierContext(
     ...(open ? [withLength(copy.activeChapterLabel, open)] : []),
     ...(next
       ? [
-          fillCopy(copy.nextOutlineLabel, { index: next.index, title: next.title }) +
+          named(copy.nextOutlineLabel, next) +
             (summary ? (language === 'zh-CN' ? `（${summary}）` : ` (${summary})`) : ''),
         ]
       : []),
-    fillCopy(copy.futureOutlineLabel, { count: planned }),
+    fillCopy(copy.futureOutlineLabel, { count: unwritten }),
   ].join('\n')
 }
 

@@ -7,7 +7,7 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { type ChapterPlace } from '../../novel/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
 import {
   findProjectCharacter,
   holdsWords,
@@ -23,17 +23,20 @@ const PAGE_LENGTH = 10
 const MAX_PAGE_LENGTH = 50
 const byText = new Intl.Collator().compare
 
-type KnownItem = { ref: string; text: string; sourceChapterOrderIndex: number | null } & (
-  | { kind: 'claim'; stance: string }
-  | { kind: 'event_awareness'; awareness: string }
-)
+type KnownItem = {
+  /** Whose it is. */
+  who: string
+  ref: string
+  text: string
+  sourceChapterOrderIndex: number | null
+} & ({ kind: 'claim'; stance: string } | { kind: 'event_awareness'; awareness: string })
 
 export const listCharacterKnowledge = (scope: ToolScope) =>
   defineTool({
     description:
-      'List one character’s claim stances and event awareness strictly before targetChapterId. Participation never implies awareness. Filter by query and follow nextCursor; find_story_events gives full event details.',
+      'List what a character believes and knows of strictly before targetChapterId; without characterAssetId, who of all characters does. Participation never implies awareness. Filter by query and follow nextCursor; find_story_events gives full event details.',
     input: z.strictObject({
-      characterAssetId: z.string().min(1).max(200),
+      characterAssetId: z.string().min(1).max(200).nullish(),
       targetChapterId: z.string().min(1).max(200),
       query: z.string().trim().max(200).nullish(),
       cursor: z.string().nullish(),
@@ -42,9 +45,10 @@ export const listCharacterKnowledge = (scope: ToolScope) =>
     async run({ characterAssetId, targetChapterId, query, cursor, limit }) {
       const result = scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
-        const id = resolveMention(connection, scope, characterAssetId, 'asset')
-        const character = findProjectCharacter(connection, projectId, id)
-        if (!character) throw new DocumentError('INVALID_REFERENCE', 'Use a character in the current novel.')
+        const id = characterAssetId ? resolveMention(connection, scope, characterAssetId, 'asset') : null
+        const character = id && findProjectCharacter(connection, projectId, id)
+        if (id && !character)
+          throw new DocumentError('INVALID_REFERENCE', 'Use a character in the current novel.')
         const chapter = resolveChapter(connection, scope, projectId, targetChapterId)
         const question = { projectId, id, chapterId: chapter.id, query: query || null }
         const offset = Number(decodeCursor(cursor, question)?.offset ?? 0)
@@ -53,7 +57,7 @@ export const listCharacterKnowledge = (scope: ToolScope) =>
         )
         const end = offset + (limit ?? PAGE_LENGTH)
         return {
-          character,
+          ...(character && { character }),
           targetChapterId: chapter.id,
           targetChapterOrderIndex: chapter.orderIndex,
           total: known.length,
@@ -63,27 +67,33 @@ export const listCharacterKnowledge = (scope: ToolScope) =>
       })
       const { character, targetChapterOrderIndex, total, items, nextCursor } = result
       const modelView = await enqueueToolObservation(scope, (connection) => ({
-        character: character.name,
+        ...(character && { character: character.name }),
         beforeChapter: targetChapterOrderIndex,
         total,
-        items: storyContextHandles(connection, scope, items.map(itemView)),
+        items: storyContextHandles(
+          connection,
+          scope,
+          items.map((item) => itemView(item, !character)),
+        ),
         nextCursor,
       }))
       return { ...result, modelView }
     },
   })
 
-/** What a character thinks, then what they know of, each by its text. */
+/** What characters think, then what they know of, each by its text. Null means all of them. */
 function readKnowledge(
   connection: Connection,
   projectId: string,
-  characterId: string,
+  characterId: string | null,
   before: ChapterPlace,
 ): KnownItem[] {
-  const wanted = { characterAssetIds: [characterId] }
+  const wanted = characterId ? { characterAssetIds: [characterId] } : {}
+  const nameOf = statement(connection, 'SELECT name FROM assets WHERE id = ?').pluck()
   const claims = readCharacterClaimsAtOrder(connection, projectId, before, wanted).map(
-    ({ claimId, claimText, stance, sourceChapterOrderIndex }): KnownItem => ({
+    ({ characterAssetId, claimId, claimText, stance, sourceChapterOrderIndex }): KnownItem => ({
       kind: 'claim',
+      who: nameOf.get(characterAssetId) as string,
       ref: claimId,
       text: claimText,
       stance,
@@ -91,8 +101,9 @@ function readKnowledge(
     }),
   )
   const events = readEventAwarenessAtOrder(connection, projectId, before, wanted).map(
-    ({ eventAssetId, eventName, awareness, sourceChapterOrderIndex }): KnownItem => ({
+    ({ characterName, eventAssetId, eventName, awareness, sourceChapterOrderIndex }): KnownItem => ({
       kind: 'event_awareness',
+      who: characterName,
       ref: eventAssetId,
       text: eventName,
       awareness,
@@ -100,12 +111,16 @@ function readKnowledge(
     }),
   )
   const inOrder = (one: KnownItem, other: KnownItem) =>
-    byText(one.text, other.text) || (one.ref < other.ref ? -1 : 1)
+    byText(one.text, other.text) || byText(one.ref, other.ref) || byText(one.who, other.who)
   return [...claims.sort(inOrder), ...events.sort(inOrder)]
 }
 
 /** By the names under which a settlement takes them. */
-function itemView({ ref, text, sourceChapterOrderIndex: chapter, ...item }: KnownItem) {
-  if (item.kind === 'claim') return { claimRef: ref, claimText: text, stance: item.stance, chapter }
-  return { eventRef: ref, event: text, awareness: item.awareness, chapter }
+function itemView(
+  { who, ref, text, sourceChapterOrderIndex: chapter, ...item }: KnownItem,
+  isOfAll: boolean,
+) {
+  const of = isOfAll ? { character: who } : {}
+  if (item.kind === 'claim') return { ...of, claimRef: ref, claimText: text, stance: item.stance, chapter }
+  return { ...of, eventRef: ref, event: text, awareness: item.awareness, chapter }
 }

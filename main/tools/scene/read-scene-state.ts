@@ -11,11 +11,17 @@ import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/in
 import { estimateTokensFromText } from '../../models/index.ts'
 import { fetchTextsBefore } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { type EntrySceneState, type ProseReadHint, resolveEntrySceneState } from '../../story/index.ts'
+import {
+  type EntrySceneState,
+  findChapterAnchorRow,
+  type ProseReadHint,
+  resolveEntrySceneState,
+} from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { chapterDocument, chapterProse } from '../documents/kinds/chapters.ts'
 import { bindNames } from '../documents/named.ts'
 import { chapterPlanView, observePlan } from '../plans/model-view.ts'
+import { listRecordsBehind } from '../story/list-chapters.ts'
 import { storyContextHandles } from '../story/references.ts'
 import { fitScene } from './budget.ts'
 import { resolveChapter } from './chapter.ts'
@@ -30,7 +36,7 @@ const people = z.array(ref).max(12).nullish()
 export const readSceneState = (scope: ToolScope) =>
   defineTool({
     description:
-      'Read what the story has established before a chapter begins: who is where, who knows what, plotlines, promises due, and how the chapter before ended. chapter is required: a ref from list_chapters. Create a missing chapter first. Read this before you plan or write; a new plan needs it for its first chapter in the same turn.',
+      'Read what the story has established before a chapter begins: who is where, who knows what, plotlines, promises due, and how the chapter before ended. recordBehind names earlier chapters whose text it does not know yet. chapter is required: a ref from list_chapters. Create a missing chapter first. Read this before you plan or write; a new plan needs it for its first chapter in the same turn.',
     input: z.strictObject({
       chapter: ref,
       additionalAssets: people.describe('Who and what else will be in it: refs from list_assets.'),
@@ -43,7 +49,7 @@ export const readSceneState = (scope: ToolScope) =>
       })
       // Where it is worth reading on in the chapter before follows from that one's text.
       await fetchTextsBefore(scope.database, { projectId, chapterId })
-      const { whole, previous, plan } = scope.database.read((connection) => {
+      const { whole, previous, plan, recordBehind } = scope.database.read((connection) => {
         const activePlan = getActivePlanSet(connection, scope.sessionId)
         const toIds = (refs: readonly string[] | null | undefined) =>
           (refs ?? []).map((asset) => resolveMention(connection, scope, asset, 'asset'))
@@ -59,6 +65,11 @@ export const readSceneState = (scope: ToolScope) =>
           whole: state,
           previous: previousId ? chapterDocument(connection, projectId, previousId) : null,
           plan: activePlan,
+          recordBehind: listRecordsBehind(
+            connection,
+            projectId,
+            findChapterAnchorRow(connection, projectId, chapterId)!,
+          ),
         }
       })
       const body = previous && (await chapterProse.read(scope, previous.path))
@@ -83,6 +94,8 @@ export const readSceneState = (scope: ToolScope) =>
         const planRef = observePlan(connection, scope, plan)
         return {
           ...view,
+          // What stands above is as old as that.
+          ...(recordBehind.length > 0 && { recordBehind }),
           target: {
             chapter: mentionObject(connection, scope, 'chapter', chapterId),
             ...(view.target as object),

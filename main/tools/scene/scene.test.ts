@@ -174,6 +174,10 @@ test('what a character thinks and knows is listed with handles that a settlement
   expect(known).toMatchObject({ items: [{ event: 'The letter is found', awareness: 'aware' }] })
   expect([none!.total, earlier!.total]).toEqual([0, 0])
 
+  // Who of all knows of the letter takes one question.
+  const [everybody] = await talk.call([knows({ characterAssetId: null, query: 'letter' })])
+  expect(everybody).toMatchObject({ items: [{ character: 'Wren', event: 'The letter is found' }] })
+
   await settle(1, {
     awareness: [
       {

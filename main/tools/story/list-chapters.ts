@@ -5,11 +5,13 @@ import {
   beforePlace,
   type ChapterPlace,
   isBefore,
+  latestFirst,
   placeBehind,
   placeColumns,
   placeOf,
   placeOfNumber,
 } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { chapterLocator } from '../documents/kinds/chapters.ts'
@@ -83,8 +85,33 @@ export const listChaptersTool = (scope: ToolScope) =>
 const placeAfter = ({ id, orderIndex, createdAt }: ChapterRow): ChapterPlace =>
   placeBehind({ id, orderIndex, createdAt })
 
+const MAX_BEHIND = 8
+
+/** The last chapters before a place whose text the story record doesn't know, or knows as it was: its facts are old. */
+export function listRecordsBehind(
+  connection: Connection,
+  projectId: string,
+  before: ChapterPlace,
+): { chapter: number; why: string }[] {
+  const rows = connection
+    .prepare(
+      `SELECT order_index AS chapter, text_hash AS textHash, continuity_content_hash AS settledHash FROM chapters
+       WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')} AND word_count > 0
+         AND text_hash IS NOT NULL AND text_hash IS NOT continuity_content_hash
+       ORDER BY ${latestFirst('chapters')} LIMIT ${MAX_BEHIND}`,
+    )
+    .all({ projectId, ...beforePlace(before) }) as (Pick<ChapterRow, 'textHash' | 'settledHash'> & {
+    chapter: number
+  })[]
+  return rows
+    .toReversed()
+    .map(({ chapter, settledHash }) => ({ chapter, why: settledHash ? CHANGED_SINCE : 'not recorded' }))
+}
+
+const CHANGED_SINCE = 'text changed since'
+
 /** Whether the story record knows what the chapter tells. */
 function settlementOf({ textHash, settledHash }: Pick<ChapterRow, 'textHash' | 'settledHash'>) {
   if (!settledHash) return 'no'
-  return textHash === null || settledHash === textHash ? 'yes' : 'text changed since'
+  return textHash === null || settledHash === textHash ? 'yes' : CHANGED_SINCE
 }

@@ -26,16 +26,16 @@ const told = (scope: 'global' | 'project', change: Partial<SuggestionContext> = 
   )
 
 test.each([
-  ['the plan that was changed last', {}, ['writePlanned wreck', 'checkLatest lamp', 'planNext']],
+  ['the first planned chapter without text', {}, ['writePlanned storm', 'checkLatest lamp', 'planNext']],
   [
     'the open chapter before it',
-    { openChapterId: 'storm' },
-    ['writePlanned storm', 'checkLatest lamp', 'planNext'],
+    { openChapterId: 'wreck' },
+    ['writePlanned wreck', 'checkLatest lamp', 'planNext'],
   ],
   [
     'the open chapter after it',
     { openChapterId: 'ebb' },
-    ['writePlanned wreck', 'continueChapter ebb', 'checkLatest lamp'],
+    ['writePlanned storm', 'continueChapter ebb', 'checkLatest lamp'],
   ],
   ['a first plan for an empty novel', { chapters: [] }, ['planNext']],
   ['only what the assistant can do', { tools: ['find_story_events'] as ToolName[] }, ['checkLatest lamp']],

@@ -25,8 +25,6 @@ interface Rule {
   fits: (context: SuggestionContext) => Record<string, string> | undefined
 }
 
-const latest = <Entry extends { updatedAt: number }>(entries: readonly Entry[]) =>
-  entries.toSorted((one, other) => other.updatedAt - one.updatedAt)[0]
 const named = (chapter: ChapterSummary | undefined) => chapter && { chapter: chapter.title }
 const isPlanned = ({ outlineSummary, wordCount }: ChapterSummary) =>
   outlineSummary.trim() !== '' && wordCount === 0
@@ -37,7 +35,7 @@ const IN_NOVEL = {
     tools: ['list_chapter_plans', 'replace_document'],
     fits({ chapters, openChapterId }) {
       const planned = chapters.filter(isPlanned)
-      return named(planned.find(({ id }) => id === openChapterId) ?? latest(planned))
+      return named(planned.find(({ id }) => id === openChapterId) ?? planned[0])
     },
   },
   continueChapter: {
