@@ -18,6 +18,8 @@ export const NOVEL_COPY = {
     protagonistHeader: '主要角色：',
     protagonistItemLabel: '- {name}（重要度 {importance}）：{setting}',
     protagonistTaboosSuffix: '（绝不会：{taboos}）',
+    assetsHeader: '【核心角色与设定】:',
+    assetItemLabel: '- {name} ({type}, 重要度 {importance}): {setting}',
     worldRulesHeader: '这个世界的规则，剧情不能违反：',
     worldRuleItemLabel: '- {name}：{setting}',
     plotlinesHeader: '眼下的情节线：',
@@ -26,11 +28,11 @@ export const NOVEL_COPY = {
     plotlineProposalItemLabel: '- {name}',
     plotlineProposalCountLabel: '等作者决定的情节线提案：{count} 条',
     frontierHeader: '写作进度：',
-    latestWrittenLabel: '最新已写章节：第 {index} 章《{title}》',
+    latestWrittenLabel: '最新已写章节：第 {index} 章《{title}》，ref {ref}',
     noWrittenChapters: '还没有写好的章节',
-    activeChapterLabel: '作者打开着的章节：第 {index} 章《{title}》',
+    activeChapterLabel: '作者打开着的章节：第 {index} 章《{title}》，ref {ref}',
     chapterLengthSuffix: '，{words} 字',
-    nextOutlineLabel: '下一章，只有大纲：第 {index} 章《{title}》',
+    nextOutlineLabel: '下一章，只有大纲：第 {index} 章《{title}》，ref {ref}',
     futureOutlineLabel: '还没写的章节：{count} 章',
     currentTimeLabel: '现在：{time}',
     attachmentsHeader:
@@ -66,6 +68,8 @@ export const NOVEL_COPY = {
     protagonistHeader: 'Main characters:',
     protagonistItemLabel: '- {name} (importance {importance}): {setting}',
     protagonistTaboosSuffix: ' (would never: {taboos})',
+    assetsHeader: 'Its main characters and facts:',
+    assetItemLabel: '- {name} ({type}, importance {importance}): {setting}',
     worldRulesHeader: "Laws of this world, which the plot can't break:",
     worldRuleItemLabel: '- {name}: {setting}',
     plotlinesHeader: 'Plotlines now:',
@@ -74,11 +78,11 @@ export const NOVEL_COPY = {
     plotlineProposalItemLabel: '- {name}',
     plotlineProposalCountLabel: 'Plotline proposals that await the author: {count}',
     frontierHeader: 'Writing progress:',
-    latestWrittenLabel: 'Latest written chapter: {index}, "{title}"',
+    latestWrittenLabel: 'Latest written chapter: {index}, "{title}", ref {ref}',
     noWrittenChapters: 'No chapter is written yet',
-    activeChapterLabel: 'Chapter that the author has open: {index}, "{title}"',
+    activeChapterLabel: 'Chapter that the author has open: {index}, "{title}", ref {ref}',
     chapterLengthSuffix: ', {words} words',
-    nextOutlineLabel: 'Next chapter, outline only: {index}, "{title}"',
+    nextOutlineLabel: 'Next chapter, outline only: {index}, "{title}", ref {ref}',
     futureOutlineLabel: 'Chapters not written yet: {count}',
     currentTimeLabel: 'Now: {time}',
     attachmentsHeader:
@@ -106,14 +110,14 @@ export const NOVEL_COPY = {
 export const MANUSCRIPT_LANGUAGE =
   "Manuscript language: {language}. Write and revise the novel's prose in this language unless the author explicitly asks for another; the language of the interface or of the conversation does not change it."
 
-/** A novel's record names its genre in Chinese. */
+/** A novel's record names its genre in Chinese. Authors choose it by these short names; what has none is their own. */
 export const ENGLISH_GENRES: Partial<Record<ProjectGenre, string>> = {
-  玄幻修真: 'xianxia fantasy',
-  都市异能: 'urban fantasy',
+  玄幻修真: 'fantasy',
+  都市异能: 'urban',
   赛博朋克: 'cyberpunk',
-  悬疑惊悚: 'suspense and thriller',
-  科幻星际: 'space sci-fi',
-  古代言情: 'historical romance',
+  悬疑惊悚: 'suspense',
+  科幻星际: 'sci-fi',
+  古代言情: 'romance',
   冒险: 'adventure',
   历史: 'history',
   克苏鲁: 'Cthulhu mythos',

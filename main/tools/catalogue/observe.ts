@@ -7,6 +7,7 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { genreIn } from '../world/novels/genre.ts'
 import type { ToolDefinition } from './tool.ts'
 
 /** Objects that a model names by handle, each with the table in which its version stands, if it has one. */
@@ -57,7 +58,7 @@ export async function observeToolResult(
       ? { ...fields, items: fields.items.map(register) }
       : (register(fields) as Fields)
   })
-  return { ...observed, modelView: withoutIds(observed) }
+  return { ...observed, modelView: withoutIds(observed, scope.language) }
 }
 
 function registered(connection: Connection, scope: HandleScope, kind: ObservedKind, item: unknown): unknown {
@@ -74,12 +75,20 @@ function storedVersion(connection: Connection, kind: ObservedKind, id: string): 
   return table && connection.prepare(`SELECT version FROM ${table} WHERE id = ?`).pluck().get(id)
 }
 
-export function withoutIds(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withoutIds)
+/** Genres go by their names in the language that the model is spoken to. */
+export function withoutIds(value: unknown, language: ToolScope['language']): unknown {
+  if (Array.isArray(value)) return value.map((item) => withoutIds(item, language))
   const fields = asObject(value)
   if (!fields) return value
   const shown = Object.entries(fields).filter(([name]) => !HIDDEN.has(name))
-  return Object.fromEntries(shown.map(([name, member]) => [name, withoutIds(member)]))
+  return Object.fromEntries(
+    shown.map(([name, member]) => [
+      name,
+      name === 'genre' && typeof member === 'string'
+        ? genreIn(language, member)
+        : withoutIds(member, language),
+    ]),
+  )
 }
 
 /**

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { TemplateError, TemplateFaultsError } from '../../../shared/templates/index.ts'
 import { nearestLanguage } from '../../../shared/text/index.ts'
 import { DocumentError, mutationIdentity, withDomainOperationReceipt } from '../../assistant/calls/index.ts'
@@ -19,19 +20,21 @@ import {
 } from '../../templates/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { genreFrom } from '../world/novels/genre.ts'
-import { planFields, planView } from './template-documents.ts'
+import { planFieldsIn, planView } from './template-documents.ts'
 
-const input = z.strictObject({ action: z.literal('inspect').optional(), ...planFields.shape })
+const inputIn = (language: ToolScope['language']) =>
+  z.strictObject({ action: z.literal('inspect').optional(), ...planFieldsIn(language).shape })
+type Input = z.infer<ReturnType<typeof inputIn>>
 
 /** A plan that is longer is read on as a document. */
 const MAX_SHOWN = 14_000
 
 /** What the assistant and its author settle before a novel is made of a template. Its card asks the author. */
 export const prepareTemplatePlan = (scope: ToolScope) =>
-  defineTool<z.infer<typeof input>>({
+  defineTool<Input>({
     description:
-      'Prepare a novel from the template that the author named last; no IDs/ref. Send title, genre, parameterValues, choices, changes. Inherit omitted products; do not rewrite them. For requested chapters send only templateChanges.products.volumesOutlineTemplate (chapters inside volumes). Assets, if requested, go in templateChanges.products.assetTemplates. Do not add unrelated products. action:inspect retrieves missing/stale context. Author confirms in chat.',
-    input,
+      'Prepare a novel from the template that the author named last; no IDs/ref. Send title, genre, parameterValues, choices, and templateChanges.products.summary, the novel overview written for this book; changes for what else differs. Inherit other omitted products; do not rewrite them. For requested chapters send only templateChanges.products.volumesOutlineTemplate (chapters inside volumes). Assets, if requested, go in templateChanges.products.assetTemplates. Do not add unrelated products. action:inspect retrieves missing/stale context. Author confirms in chat.',
+    input: inputIn(scope.language),
     async run({ action, ...given }, context) {
       const { call } = context
       const { sessionId, runId } = call
@@ -39,7 +42,7 @@ export const prepareTemplatePlan = (scope: ToolScope) =>
         return context.write((connection) => {
           const application = requireApplication(connection, sessionId)
           notePlanBasis(connection, runId, application)
-          return { modelView: inspected(application) }
+          return { modelView: inspected(application, scope.language) }
         })
       return context.write((connection) => {
         // The same input for the same message is the same plan, also of a run that goes on after a crash.
@@ -77,7 +80,7 @@ function submit(
   scope: ToolScope,
   runId: string,
   application: TemplateApplication,
-  { genre, language, title, templateChanges, ...given }: Omit<z.infer<typeof input>, 'action'>,
+  { genre, language, title, templateChanges, ...given }: Omit<Input, 'action'>,
 ) {
   const { id, plan: previous, projectId } = application
   if (projectId !== null)
@@ -92,13 +95,19 @@ function submit(
       'The plan changed. Use prepare_template_plan action=inspect, then apply your change to the returned plan.',
     )
   if (!title && !previous) throw new DocumentError('VALIDATION_FAILED', 'Send title and genre.')
-  if (templateChanges && !given.changes?.length)
+  const normalized = asRefusal(() => normalizeTemplateChanges(templateChanges))
+  if (given.changes?.length && !templateChanges)
+    throw new DocumentError(
+      'INVALID_TEMPLATE_PLAN',
+      'changes only tell the author what templateChanges does, and change nothing. Send both, or neither.',
+    )
+  if (adaptsDesign(normalized) && !given.changes?.length)
     throw new DocumentError(
       'INVALID_TEMPLATE_PLAN',
       'Explain the changed mechanisms and dependent design before review.',
     )
   const plan = asRefusal(() => {
-    const changes = withIds(normalizeTemplateChanges(templateChanges), application.source.structure)
+    const changes = withIds(normalized, application.source.structure)
     return saveTemplatePlan(connection, application, {
       title: title ?? previous!.title,
       genre: genreFrom(genre ?? previous?.genre ?? ''),
@@ -122,6 +131,13 @@ function submit(
   }
 }
 
+/** Every book has an overview of its own. Whatever else differs from the template its author is told. */
+function adaptsDesign(changes: unknown): boolean {
+  const { products, ...others } = asObject(changes) ?? {}
+  const names = Object.keys(asObject(products) ?? {})
+  return Object.keys(others).length > 0 || names.some((name) => name !== 'summary')
+}
+
 /** What the author could not have confirmed either, all of it at once. */
 function asRefusal<T>(run: () => T): T {
   try {
@@ -137,8 +153,8 @@ function asRefusal<T>(run: () => T): T {
 }
 
 /** All of it, or what can be decided and where the rest stands. */
-function inspected(application: TemplateApplication) {
-  const view = planView(application)
+function inspected(application: TemplateApplication, language: ToolScope['language']) {
+  const view = planView(application, language)
   if (JSON.stringify(view).length <= MAX_SHOWN) return view
   const { sections, structure } = application.source
   const namesIn = (list: readonly object[] = []) =>

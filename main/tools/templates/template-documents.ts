@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
-import { PROJECT_GENRES, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import {
   type TemplateContent,
   templateDraftSchema,
@@ -21,6 +21,7 @@ import type { DocumentFamily, DocumentText } from '../documents/family.ts'
 import { earlierTextInReceipt } from '../documents/kinds/earlier-text.ts'
 import { matchesLocator, placesAmongNamesakes } from '../documents/locators.ts'
 import { documentPath, parseDocumentPath } from '../documents/paths.ts'
+import { genreField, genreIn } from '../world/novels/genre.ts'
 import { parseDocumentYaml, serializeDocumentYaml } from '../yaml/parse.ts'
 import { compareTemplates } from './compare-templates.ts'
 
@@ -181,23 +182,28 @@ const readText = (connection: Connection, path: string): DocumentText =>
 const documentOf = (path: string, text: string): DocumentText => ({ text, revision: digestOf([path, text]) })
 
 /** What a model says of the novel that it plans. */
-export const planFields = z.strictObject({
-  title: z.string().trim().min(1).max(200).optional(),
-  genre: z.string().min(1).max(100).optional().describe(PROJECT_GENRES.join(', ')),
-  language: z.enum(PROJECT_LANGUAGES).nullish().describe('Of the prose.'),
-  parameterValues: z.record(z.string(), z.string().max(2000)).optional(),
-  choices: z.record(z.string(), z.boolean()).optional(),
-  changes: z
-    .array(z.string().trim().min(1).max(1000))
-    .max(50)
-    .optional()
-    .describe('A sentence for each adaptation, for the author.'),
-  // As a schema it would cost every request thousands of tokens.
-  templateChanges: z
-    .record(z.string(), z.unknown())
-    .optional()
-    .describe('{sections: {upsert, removeIds}, products: {fields of structure that change, whole}}'),
-})
+export const planFieldsIn = (interfaceLanguage: ToolScope['language']) =>
+  z.strictObject({
+    title: z.string().trim().min(1).max(200).optional(),
+    genre: genreField(interfaceLanguage).min(1).optional(),
+    language: z.enum(PROJECT_LANGUAGES).nullish().describe('Of the prose.'),
+    parameterValues: z.record(z.string(), z.string().max(2000)).optional(),
+    choices: z.record(z.string(), z.boolean()).optional(),
+    changes: z
+      .array(z.string().trim().min(1).max(1000))
+      .max(50)
+      .optional()
+      .describe(
+        'A sentence for each adaptation in templateChanges, for the author. They change nothing by themselves.',
+      ),
+    // As a schema it would cost every request thousands of tokens.
+    templateChanges: z
+      .record(z.string(), z.unknown())
+      .optional()
+      .describe(
+        '{sections: {upsert, removeIds}, products: {fields of structure that change, whole}}. Always send products.summary: it becomes the novel overview. Write it for this book.',
+      ),
+  })
 
 /** The novel plan of a conversation, with the template as it was adapted for it. Its own tool changes it. */
 export const templatePlanText: DocumentFamily = {
@@ -219,7 +225,7 @@ export const templatePlanText: DocumentFamily = {
         example: planExampleOf('What it costs to ask', 'suspense and thriller'),
       },
     },
-    schema: () => toolInputSchema(planFields),
+    schema: () => toolInputSchema(planFieldsIn('en-US')),
     maxChars: MAX_CHARS,
   },
   find(connection, scope, wanted) {
@@ -234,7 +240,7 @@ export const templatePlanText: DocumentFamily = {
     scope.database.read((connection) => {
       const application = applicationOf(connection, scope)
       if (!application) throw new DocumentError('DOCUMENT_NOT_FOUND', 'There is no novel plan.')
-      return documentOf(path, serializeDocumentYaml(planView(application)))
+      return documentOf(path, serializeDocumentYaml(planView(application, scope.language)))
     }),
   shown: () => [],
 }
@@ -245,11 +251,14 @@ function applicationOf(connection: Connection, { role, sessionId }: ToolScope) {
 }
 
 /** Without the texts that follow from the rest. */
-export function planView({ plan, source }: Pick<TemplateApplication, 'plan' | 'source'>) {
+export function planView(
+  { plan, source }: Pick<TemplateApplication, 'plan' | 'source'>,
+  language: ToolScope['language'],
+) {
   return {
     plan: plan && {
       title: plan.title,
-      genre: plan.genre,
+      genre: genreIn(language, plan.genre),
       language: plan.language,
       status: plan.status,
       parameterValues: plan.parameterValues,

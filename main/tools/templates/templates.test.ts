@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { TemplateContent, TemplateDetail, TemplatePlan } from '../../../shared/templates/index.ts'
 import { beginAgentCommand, findMadeProjectId, getActiveAgentCommand } from '../../assistant/record/index.ts'
-import { createProject, getProjectInstructions } from '../../novel/index.ts'
+import { createProject, getProject, getProjectInstructions } from '../../novel/index.ts'
 import { createTemplate, deleteTemplate, getTemplate, templatesSubsystem } from '../../templates/index.ts'
 import { toolsSubsystem } from '../index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
@@ -117,6 +117,7 @@ test.each([
     { ...FIRST, parameterValues: { x: 'y' } },
     'INVALID_TEMPLATE_PLAN',
   ],
+  ['words about a change that nobody makes', { ...FIRST, changes: ['In Hull'] }, 'INVALID_TEMPLATE_PLAN'],
   ['a change that nobody explains', { ...FIRST, ...atSea, changes: [] }, 'INVALID_TEMPLATE_PLAN'],
   [
     'a change of what no template has',
@@ -125,6 +126,14 @@ test.each([
   ],
 ])('a plan with %s is never shown', async (_what, args, code) => {
   expect((await talk.call([prepare(args)]))[0]).toMatchObject({ code })
+})
+
+test('a novel has the overview that was written for it, not its template’s', async () => {
+  const summary = 'A retired pilot takes up with a baker in Hull.'
+  const [saved] = await talk.call([prepare({ ...FIRST, templateChanges: { products: { summary } } })])
+  expect(saved).toMatchObject({ saved: true })
+  const { projectId } = await decide(await plan(), 'confirm')
+  expect(talk.database.read((db) => getProject(db, projectId!))).toMatchObject({ description: summary })
 })
 
 test('to look at another template gives up no plan, and to plan with it does', async () => {

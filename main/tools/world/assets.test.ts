@@ -305,7 +305,7 @@ test('of two things with one name only that is written at which the author has p
   const change = { calls: [assets('update', { ref: mei, importance: 5 })] }
   await talk.send('Mei matters.', LIST, change, DONE)
   expect(await talk.settled()).toBe('completed')
-  expect(lastAnswer()).toContain('第 1 章《mei》 · 当前作品；character资产「Mei」')
+  expect(lastAnswer()).toMatch(/chapter 1, \\"mei\\", of this novel; character \\"Mei\\"/)
   talk.references = [{ type: 'asset', projectId, assetId: ids.Mei!, label: 'Mei as she was' }]
   await talk.send('She matters.', change, DONE)
   expect(await talk.settled()).toBe('completed')

@@ -224,7 +224,7 @@ export async function refuseAsChanged(
       if (kind === 'asset') noteShownProfile(connection, call, view as Parameters<typeof noteShownProfile>[2])
       if (kind === 'chapter' || kind === 'volume')
         noteSeenText(connection, call, outlineText(id, (view as { summary: string | null }).summary ?? ''))
-      return { ref, ...(withoutIds(view) as object) }
+      return { ref, ...(withoutIds(view, scope.language) as object) }
     }),
   )
   throw new DocumentError('CONFLICT', reason, { modelView: { items } })

@@ -1,4 +1,5 @@
 import { DocumentError } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { comparableName, selectInProject } from '../../../story/index.ts'
 
@@ -8,17 +9,29 @@ export const MAX_ASSETS_PER_TOOL_CALL = 6
 /** Refuses new assets that the novel has already, or that are named alike. */
 export function assertAssetBatchNames(
   connection: Connection,
-  projectId: string,
+  { projectId, language }: { projectId: string; language: ToolScope['language'] },
   assets: readonly { name: string }[],
 ): void {
+  const refuseIn = (chinese: string, english: string) => refuse(language === 'zh-CN' ? chinese : english)
   if (assets.length > MAX_ASSETS_PER_TOOL_CALL)
-    refuse(`单次最多创建 ${MAX_ASSETS_PER_TOOL_CALL} 个资产；请分批完成，保留完整设定。`)
+    refuseIn(
+      `单次最多创建 ${MAX_ASSETS_PER_TOOL_CALL} 个资产；请分批完成，保留完整设定。`,
+      `One call creates up to ${MAX_ASSETS_PER_TOOL_CALL} assets. Make several calls, and shorten nothing.`,
+    )
   const known = knownNames(connection, projectId)
   const named = new Set<string>()
   for (const { name } of assets) {
     const comparable = comparableName(name)
-    if (named.has(comparable)) refuse(`资产名称或批内引用重复：${name}。请使用唯一名称和 draftId。`)
-    if (known.has(comparable)) refuse(`已存在同名资产“${name}”，请检索并复用已有 id，不要重复创建。`)
+    if (named.has(comparable))
+      refuseIn(
+        `资产名称或批内引用重复：${name}。请使用唯一名称和 draftId。`,
+        `Two of these assets are called "${name}". Give each a name of its own.`,
+      )
+    if (known.has(comparable))
+      refuseIn(
+        `已存在同名资产“${name}”，请检索并复用已有 id，不要重复创建。`,
+        `The novel has an asset "${name}" already. Find it with list_assets and use its ref; don't create it again.`,
+      )
     named.add(comparable)
   }
 }

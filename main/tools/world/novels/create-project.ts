@@ -16,20 +16,21 @@ import { createProject, getProject } from '../../../novel/index.ts'
 import { findAwaitingPlan } from '../../../templates/index.ts'
 import { noteWrittenOverview } from '../../documents/kinds/novel-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
-import { genreFrom } from './genre.ts'
+import { genreField, genreFrom } from './genre.ts'
 import { assertStyleFits, requireStyle, takeOnSkill, tellToLoad } from './skills.ts'
 
-const input = z.strictObject({
-  title: z.string().trim().min(1).max(200),
-  genre: z.string().min(1).max(100),
-  description: z.string().max(50_000).nullish(),
-  style: z
-    .string()
-    .max(63)
-    .nullish()
-    .describe('A way of writing, by its name in list_skills (category style).'),
-  language: z.enum(PROJECT_LANGUAGES).nullish().describe('Language of the prose, such as en-US or zh-CN.'),
-})
+const inputIn = (interfaceLanguage: ToolScope['language']) =>
+  z.strictObject({
+    title: z.string().trim().min(1).max(200),
+    genre: genreField(interfaceLanguage).min(1),
+    description: z.string().max(50_000).nullish(),
+    style: z
+      .string()
+      .max(63)
+      .nullish()
+      .describe('A way of writing, by its name in list_skills (category style).'),
+    language: z.enum(PROJECT_LANGUAGES).nullish().describe('Language of the prose, such as en-US or zh-CN.'),
+  })
 
 /** Commands that end with what they publish. Any other gives way to a new novel. */
 const PUBLISHING = new Set(['deconstruct', 'extract-template'])
@@ -45,10 +46,10 @@ interface NovelIntent extends WorldIntent {
 
 /** From then on the conversation works on the novel that it has made. */
 export const createProjectTool = (scope: ToolScope) =>
-  defineWorldTool<z.infer<typeof input>, NovelIntent>(scope, {
+  defineWorldTool<z.infer<ReturnType<typeof inputIn>>, NovelIntent>(scope, {
     description:
       'Create one novel from title, genre and short description. Returns projectId; build the world in later calls.',
-    input,
+    input: inputIn(scope.language),
     resolve(connection, { title, genre, description, language, style: styleName }) {
       const command = getActiveAgentCommand(connection, scope.sessionId)
       if (command && PUBLISHING.has(command.name))

@@ -1,13 +1,13 @@
-import type { ProjectGenre } from '../../../../shared/novel/index.ts'
+import { z } from 'zod'
+import { PROJECT_GENRES, type ProjectGenre } from '../../../../shared/novel/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
 import { toProjectGenre } from '../../../novel/index.ts'
+import { ENGLISH_GENRES } from '../../../prompts/index.ts'
 
-/**
- * What pages call the genres, long and short, in every language, and what models call them. Plain "fantasy" is none: it
- * need not be Chinese.
- */
+/** What pages call the genres, long and short, in every language, and what models call them. */
 const WORDS: Partial<Record<ProjectGenre, string>> = {
   玄幻修真:
-    '玄幻|xianxia fantasy|仙侠ファンタジー|仙侠|선협 판타지|선협|huyền huyễn tu chân|huyền huyễn|แฟนตาซีเทพเซียน|eastern fantasy|xianxia|xuanhuan',
+    '玄幻|xianxia fantasy|fantasy|仙侠ファンタジー|仙侠|선협 판타지|선협|huyền huyễn tu chân|huyền huyễn|แฟนตาซีเทพเซียน|eastern fantasy|xianxia|xuanhuan',
   都市异能:
     '都市|urban fantasy|urban|現代異能|現代|현대 판타지|현대|đô thị dị năng|đô thị|พลังพิเศษในเมือง|ในเมือง|urban supernatural',
   赛博朋克: 'cyberpunk|サイバーパンク|사이버펑크|ไซเบอร์พังก์',
@@ -22,6 +22,17 @@ const WORDS: Partial<Record<ProjectGenre, string>> = {
   克苏鲁: 'cthulhu mythos|クトゥルフ神話|크툴루 신화|thần thoại cthulhu|ตำนานคธูลู|cthulhu|eldritch',
   轻小说: 'light novel|ライトノベル|라이트노벨|ไลต์โนเวล',
 }
+
+/** As models of authors with this interface hear of it. */
+export const genreIn = (language: ToolScope['language'], genre: string): string =>
+  language === 'zh-CN' ? genre : (ENGLISH_GENRES[genre as ProjectGenre] ?? 'custom')
+
+/** A genre as a model names it. Those that a novel can have stand beside it: anything else would become the last one. */
+export const genreField = (language: ToolScope['language']) =>
+  z
+    .string()
+    .max(100)
+    .describe(PROJECT_GENRES.map((genre) => genreIn(language, genre)).join(', '))
 
 const GENRES = new Map(
   Object.entries(WORDS).flatMap(([genre, words]) =>

@@ -10,7 +10,7 @@ import { listVisibleSkills } from '../../skills/visible-skills.ts'
 import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
-import { genreFrom } from './genre.ts'
+import { genreField, genreFrom } from './genre.ts'
 import {
   assertCanTakeOn,
   changedSkills,
@@ -50,25 +50,26 @@ export const readProjectMetadata = (scope: ToolScope) =>
     },
   })
 
-const input = z
-  .strictObject({
-    title: z.string().trim().max(200).nullish(),
-    genre: z.string().max(100).nullish(),
-    description: z.string().max(50_000).nullish(),
-    estimatedWordCount: z.int().min(0).max(100_000_000).nullish(),
-    enableSkill: z.string().max(63).nullish().describe('A bindable skill, by its name in list_skills.'),
-    disableSkill: z.string().max(200).nullish().describe('A skill of this novel, by its name.'),
-  })
-  .superRefine(({ title, genre, description, estimatedWordCount, enableSkill, disableSkill }, context) =>
-    addIssues(context, [
-      [
-        ![title, genre, description, estimatedWordCount, enableSkill, disableSkill].some(isGiven),
-        'title',
-        'Update requires at least one metadata field.',
-      ],
-      [title === '', 'title', 'A title cannot be empty.'],
-    ]),
-  )
+const inputIn = (language: ToolScope['language']) =>
+  z
+    .strictObject({
+      title: z.string().trim().max(200).nullish(),
+      genre: genreField(language).nullish(),
+      description: z.string().max(50_000).nullish(),
+      estimatedWordCount: z.int().min(0).max(100_000_000).nullish(),
+      enableSkill: z.string().max(63).nullish().describe('A bindable skill, by its name in list_skills.'),
+      disableSkill: z.string().max(200).nullish().describe('A skill of this novel, by its name.'),
+    })
+    .superRefine(({ title, genre, description, estimatedWordCount, enableSkill, disableSkill }, context) =>
+      addIssues(context, [
+        [
+          ![title, genre, description, estimatedWordCount, enableSkill, disableSkill].some(isGiven),
+          'title',
+          'Update requires at least one metadata field.',
+        ],
+        [title === '', 'title', 'A title cannot be empty.'],
+      ]),
+    )
 
 interface MetadataIntent extends WorldIntent {
   projectId: string
@@ -79,10 +80,10 @@ interface MetadataIntent extends WorldIntent {
 }
 
 export const manageProjectMetadata = (scope: ToolScope) =>
-  defineWorldTool<z.infer<typeof input>, MetadataIntent>(scope, {
+  defineWorldTool<z.infer<ReturnType<typeof inputIn>>, MetadataIntent>(scope, {
     description:
       "Change the novel's title, genre, description or estimatedWordCount. description is the whole novel overview; to change a part of it, use edit_document. enableSkill lets the novel follow a skill, such as a style; disableSkill ends that.",
-    input,
+    input: inputIn(scope.language),
     resolve(connection, { title, genre, description, estimatedWordCount, enableSkill, disableSkill }) {
       const projectId = resolveAgentProjectId(connection, scope)
       const basis = resolveObjects(connection, scope, projectId, 'project', [projectId])

@@ -65,6 +65,6 @@ export const listOutlineNodesTool = (scope: ToolScope) =>
         const hasMore = page.length < rows.length
         const nextCursor = hasMore ? encodeCursor(question, { place: page.at(-1)!.place }) : null
         const result = { kind: 'outline_nodes', nodeKind: kind, items, nextCursor }
-        return { ...result, modelView: withoutIds(result) }
+        return { ...result, modelView: withoutIds(result, scope.language) }
       }),
   })

@@ -78,7 +78,7 @@ export const listPlotlinesTool = (scope: ToolScope) =>
           ...proposalsUpTo(connection, projectId, anchor),
         }
       })
-      return { ...result, modelView: withoutIds(withoutLedgerRefs(result)) }
+      return { ...result, modelView: withoutIds(withoutLedgerRefs(result), scope.language) }
     },
   })
 
