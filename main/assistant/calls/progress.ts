@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import { digestOf } from '../../runtime/index.ts'
-import type { LocalDatabase } from '../../runtime/index.ts'
+import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import { listSettledCallIds, readSettledCall, type SettledCall, type ToolInstance } from '../record/index.ts'
 import { resolveRunBudgetLineage } from './budget.ts'
 import { type Refusal, refusal } from './refusals.ts'
@@ -16,10 +16,16 @@ const MAX_WARNINGS = 8
 const MAX_LOOKS = 30
 const MAX_WAITING_MS = 2 * 60 * 60_000
 
-const BLOCKED = refusal(
-  'tool_progress_blocked',
-  '这个目标已反复失败、没有新增信息或超过等待期限，本次调用未执行。请换用其他来源、参数或方法。',
-)
+const BLOCKED: Record<NarrativeLanguage, Refusal> = {
+  'zh-CN': refusal(
+    'tool_progress_blocked',
+    '这个目标已反复失败、没有新增信息或超过等待期限，本次调用未执行。请换用其他来源、参数或方法。',
+  ),
+  'en-US': refusal(
+    'tool_progress_blocked',
+    "This has failed again and again, brought nothing new, or was waited for too long, and the call didn't run. Try another source, other arguments or another way.",
+  ),
+}
 
 /**
  * Notices when a model goes in circles. What each call has brought is read from the calls themselves, so the guard knows
@@ -47,7 +53,10 @@ interface Outcome {
   waitedAt?: number
 }
 
-export function createProgressGuard(database: LocalDatabase, runId: string): ProgressGuard {
+export function createProgressGuard(
+  database: LocalDatabase,
+  { runId, language }: { runId: string; language: NarrativeLanguage },
+): ProgressGuard {
   const outcomes = new Map<string, Outcome>()
   const forgotten = new Set<string>()
 
@@ -64,7 +73,7 @@ export function createProgressGuard(database: LocalDatabase, runId: string): Pro
     refusalOf({ toolName, args }) {
       const known = standing().targets.get(targetOf(toolName, args))
       const isBlocked = known && (repeatsOf(known) >= BLOCK_AFTER || hasWaitedEnough(known))
-      return isBlocked ? BLOCKED : null
+      return isBlocked ? BLOCKED[language] : null
     },
     warnings() {
       const lines = [...standing().targets.values()]

@@ -119,14 +119,14 @@ export function buildReferencedProjectContext(
 ): string {
   const project = getProject(connection, projectId)
   if (!project) return ''
+  const copy = assistantRuntimeCopy[language]
   const assets = listImportantAssets(connection, projectId, { limit: 10, least: IMPORTANT, except: 'event' })
   return [
     `--- REFERENCE PROJECT: ${project.title} ---`,
     ...describeNovel(connection, project, language),
-    ...(assets.length > 0 ? ['【核心角色与设定】:'] : []),
-    ...assets.map(
-      ({ name, type, importance, coreSetting }) =>
-        `- ${name} (${type}, 重要度 ${importance}): ${coreSetting.trim() || '暂无设定'}`,
+    ...(assets.length > 0 ? [copy.assetsHeader] : []),
+    ...assets.map(({ name, type, importance, coreSetting }) =>
+      fillCopy(copy.assetItemLabel, { name, type, importance, setting: coreSetting.trim() || '—' }),
     ),
   ].join('\n')
 }

@@ -83,7 +83,7 @@ test('only what no tool of the conversation could read brings its text along', a
   })
   expect(own.join()).not.toMatch(/ferry|owes/)
   for (const [novel, anna] of [other, general]) {
-    expect(novel).toMatch(/Novel overview: A ferry\.[^]*Anna \(character, 重要度 5\): She owes Bo\./)
+    expect(novel).toMatch(/Novel overview: A ferry\.[^]*Anna \(character, importance 5\): She owes Bo\./)
     expect(anna).toMatch(/asset "Anna"[^]*She owes Bo\./)
   }
 })

@@ -63,7 +63,7 @@ export async function streamAssistantRunTurn(
     const diagnostics = diagnosticsOf(database, run, await toolBundleOf(database, run, tools))
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
-    const progress = createProgressGuard(database, runId)
+    const progress = createProgressGuard(database, { runId, language })
     const calls = createOpenCalls(database, runId, offered, { progress, abort: abortController })
     // What the author has approved is done, whatever has become of the model.
     await calls.finish()

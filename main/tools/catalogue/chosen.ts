@@ -46,14 +46,18 @@ export function assertEntityWriteTarget(
   target: Pick<Candidate, 'kind' | 'id'>,
 ): void {
   if (isChosen(connection, scope, projectId, target)) return
-  const all = listCandidates(connection, projectId)
+  const isChinese = scope.language === 'zh-CN'
+  const all = listCandidates(connection, projectId, isChinese)
   const own = all.find(({ kind, id }) => kind === target.kind && id === target.id)
   const alike = own ? all.filter(({ names }) => names.includes(own.names[0]!)).map(({ label }) => label) : []
   if (alike.length < 2) return
   const others = alike.length - LISTED
+  const listed = alike.slice(0, LISTED).join(isChinese ? '；' : '; ')
   throw new DocumentError(
     'AUTHOR_SELECTION_REQUIRED',
-    `同名对象需要作者在新消息中通过 @ 选择：${alike.slice(0, LISTED).join('；')}${others > 0 ? `；另有 ${others} 个候选` : ''}。`,
+    isChinese
+      ? `同名对象需要作者在新消息中通过 @ 选择：${listed}${others > 0 ? `；另有 ${others} 个候选` : ''}。`
+      : `Several are called that. Ask the author to choose one with "@" in a new message: ${listed}${others > 0 ? `; and ${others} more` : ''}.`,
   )
 }
 
@@ -77,7 +81,11 @@ function isChosen(
 }
 
 /** Chapters in their order, then assets; the first name of each is its own, the others are those it is also called by. */
-function listCandidates(connection: Connection, projectId: string): (Candidate & { names: string[] })[] {
+function listCandidates(
+  connection: Connection,
+  projectId: string,
+  isChinese: boolean,
+): (Candidate & { names: string[] })[] {
   const chapters = connection
     .prepare(
       `SELECT id, title AS name, order_index AS number FROM chapters
@@ -95,14 +103,18 @@ function listCandidates(connection: Connection, projectId: string): (Candidate &
       id,
       name,
       names: [comparableName(name)],
-      label: `第 ${number} 章《${name}》 · 当前作品`,
+      label: isChinese
+        ? `第 ${number} 章《${name}》 · 当前作品`
+        : `chapter ${number}, "${name}", of this novel`,
     })),
     ...assets.map(({ id, name, type, owner, metadata }) => ({
       kind: 'asset' as const,
       id: id!,
       name: name!,
       names: [name!, ...collectAssetAliases(metadata)].map(comparableName),
-      label: `${type}资产「${name}」 · ${owner === null ? '全局' : '当前作品'}`,
+      label: isChinese
+        ? `${type}资产「${name}」 · ${owner === null ? '全局' : '当前作品'}`
+        : `${type} "${name}" of ${owner === null ? 'all novels' : 'this novel'}`,
     })),
   ]
 }

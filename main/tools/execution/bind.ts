@@ -102,7 +102,7 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
       deadline.assertActive()
       return { phase: 'succeeded', result: await documentFeedback(() => execute(call, deadline)) }
     } catch (error) {
-      if (deadline.signal.aborted && error === deadline.signal.reason) return endOf(error)
+      if (deadline.signal.aborted && error === deadline.signal.reason) return endOf(error, scope.language)
       return { phase: 'failed', errorMessage: toolFailureMessage(error) }
     } finally {
       deadline.end()
@@ -188,7 +188,7 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
         const giveUp = () => {
           wasGivenUp = true
           lease.beginDrain()
-          settleNow(endOf(deadline.signal.reason)).then(resolve, reject)
+          settleNow(endOf(deadline.signal.reason, scope.language)).then(resolve, reject)
         }
         deadline.signal.addEventListener('abort', giveUp, { once: true })
       })
@@ -210,10 +210,14 @@ function logEnd({ runId, toolName, args }: ToolInstance, end: ToolEnd, ms: numbe
 }
 
 /** Of a call that nobody waits for any longer. */
-function endOf(reason: unknown): ToolEnd {
+function endOf(reason: unknown, language: ToolScope['language']): ToolEnd {
   const errorMessage = toolFailureMessage(reason)
   if (reason instanceof ToolExecutionTimeoutError)
-    return { phase: 'failed', errorMessage, stopReason: 'timeout' }
+    return {
+      phase: 'failed',
+      errorMessage: language === 'zh-CN' ? errorMessage : reason.english,
+      stopReason: 'timeout',
+    }
   if (reason instanceof RunBudgetExhaustedError)
     return { phase: 'failed', errorMessage, stopReason: 'run_budget_exhausted' }
   return { phase: 'interrupted' }

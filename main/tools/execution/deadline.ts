@@ -9,11 +9,14 @@ export class ToolExecutionTimeoutError extends Error {
   override name = 'ToolExecutionTimeoutError'
   readonly code = 'tool_execution_timeout'
   readonly effectiveTimeoutMs: number
+  /** The same for models of authors who read no Chinese. */
+  readonly english: string
   constructor(effectiveTimeoutMs: number) {
     super(
       `工具等待已在 ${effectiveTimeoutMs} ms 后超时。底层执行仍可能在途；不要假定它已停止或重复写入，后续以真实结果和写入回执为准。`,
     )
     this.effectiveTimeoutMs = effectiveTimeoutMs
+    this.english = `The tool was waited for ${effectiveTimeoutMs} ms, and no longer. It may still be at work: don't take it for stopped, and write nothing twice. What has come of it is told by its real result.`
   }
 }
 

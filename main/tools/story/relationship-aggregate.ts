@@ -73,7 +73,7 @@ export function readRelationshipAggregate(
     rows,
     visible,
     protectedOwner,
-    title: `${source.name} → ${target.name} · ${last.relationType}${last.action === 'clear' ? '（已结束）' : ''}`,
+    title: `${source.name} → ${target.name} · ${last.relationType}${last.action === 'clear' ? (scope.language === 'zh-CN' ? '（已结束）' : ' (ended)') : ''}`,
     complete,
     revision: digestOf([
       projectId,
