@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+import { type Provider, sealedThoughts } from './providers.ts'
 import {
   argumentPieces,
   freshCallId,
@@ -9,7 +11,7 @@ import {
 
 /** The pieces of one answer as Chat Completions streams them. */
 export function* chatEvents(answer: SpokenAnswer, request: ModelRequest): Generator<StreamedEvent> {
-  const { text = [], reasoning = [], calls, finish } = answer
+  const { text = [], reasoning = [], calls, finish, provider = {} as Partial<Provider> } = answer
   const head = { id: 'answer', object: 'chat.completion.chunk', created: 1, model: request.model }
   const piece = (delta: object): StreamedEvent => ({
     event: { ...head, choices: [{ index: 0, delta, finish_reason: null }] },
@@ -21,10 +23,18 @@ export function* chatEvents(answer: SpokenAnswer, request: ModelRequest): Genera
       choices: [{ index: 0, delta: { role: 'assistant', content: '' }, finish_reason: null }],
     },
   }
-  for (const content of reasoning) yield piece({ reasoning_content: content })
-  for (const content of text) yield piece({ content })
-  for (const [index, call] of calls.entries()) {
-    const id = call.id ?? freshCallId()
+  for (const thought of reasoning)
+    yield piece(
+      provider.speaksInParts
+        ? { content: [{ type: 'thinking', thinking: [{ type: 'text', text: thought }] }] }
+        : { reasoning_content: thought },
+    )
+  for (const said of text)
+    yield piece({ content: provider.speaksInParts ? [{ type: 'text', text: said }] : said })
+  if (provider.seals === 'message') yield piece({ reasoning_details: sealedThoughts() })
+  for (const [place, call] of calls.entries()) {
+    const index = provider.countsNoCalls ? 0 : place
+    const id = call.id ?? (provider.callId ?? freshCallId)()
     yield piece({
       tool_calls: [
         {
@@ -32,7 +42,9 @@ export function* chatEvents(answer: SpokenAnswer, request: ModelRequest): Genera
           ...(id && { id }),
           type: 'function',
           function: { name: call.name, arguments: '' },
-          ...(answer.seal && { extra_content: { seal: answer.seal } }),
+          ...(provider.seals === 'calls' && {
+            extra_content: { google: { thought_signature: randomUUID() } },
+          }),
         },
       ],
     })

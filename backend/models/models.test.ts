@@ -65,6 +65,21 @@ test('it refuses what real servers refuse', async () => {
   }
 })
 
+test.each<[string, object, RegExp]>([
+  ['that is no object', { anyOf: [{ type: 'object' }] }, /type: "object"/],
+  [
+    'with a rule that some can not read',
+    { type: 'object', properties: { at: { type: 'string', maxLength: 9 } } },
+    /'maxLength' is not permitted/,
+  ],
+])('it refuses a tool %s', async (_, parameters, reason) => {
+  const client = await clientOf([])
+  const tools = [{ type: 'function' as const, function: { name: 'look', parameters: { ...parameters } } }]
+  await expect(client.chat.completions.create({ model: 'm', messages: [user], tools })).rejects.toThrow(
+    reason,
+  )
+})
+
 test('arguments quote the latest result of a tool', async () => {
   const quote = { name: 'read', args: { id: { $result: 'find.items.0.id' } } }
   const client = await clientOf([{ calls: [quote] }])

@@ -1,3 +1,5 @@
+import type { Provider, ProviderName } from './providers.ts'
+
 /** What a scripted model says, answer by answer. */
 export interface ModelScript {
   /** In order, or made from what was asked. */
@@ -6,6 +8,8 @@ export interface ModelScript {
   asides?: Answer[]
   /** What it calls conversations. Without any it refuses to, and they go by their first words. */
   titles?: (string | Answer)[]
+  /** Whose server it is: what that one refuses that others take, and how it speaks. */
+  provider?: ProviderName
 }
 
 export interface Answer {
@@ -13,8 +17,6 @@ export interface Answer {
   reasoning?: string[]
   /** Arguments may be a text: then they are sent as they stand. An empty id is not sent at all, as some servers do. */
   calls?: { name: string; args: unknown; id?: string }[]
-  /** Sealed thoughts, which go with each call of Chat Completions and have to come back with it. */
-  seal?: string
   finish?: 'stop' | 'length' | 'content_filter'
   /** `named`: what else a server says there, in its own words. */
   usage?: { input: number; output: number; cached?: number; named?: object }
@@ -50,12 +52,20 @@ export interface ChatMessage {
   content?: string | { type: string; text?: string }[] | null
   tool_calls?: ChatCall[]
   tool_call_id?: string
+  reasoning_content?: string
+  reasoning_details?: object[]
 }
 
 interface ChatCall {
   id: string
   type?: 'function'
   function: { name: string; arguments: string }
+  extra_content?: { google?: { thought_signature?: string } }
+}
+
+interface WantedForm {
+  schema?: Record<string, unknown>
+  strict?: boolean
 }
 
 export interface ModelRequest {
@@ -63,15 +73,22 @@ export interface ModelRequest {
   messages?: ChatMessage[]
   input?: unknown
   include?: string[]
+  instructions?: string
+  max_tokens?: number
+  max_completion_tokens?: number
   max_output_tokens?: number
+  reasoning_effort?: string
   tools?: unknown[]
   stream?: boolean
   stream_options?: { include_usage?: boolean }
+  response_format?: { type: string; json_schema?: WantedForm }
+  text?: { format?: { type: string } & WantedForm }
 }
 
 /** An answer whose arguments are the texts that go over the line. */
 export interface SpokenAnswer extends Omit<Answer, 'calls'> {
   calls: { name: string; args: string; id?: string }[]
+  provider?: Provider
 }
 
 /** One event of a stream; the end of a piece is where an answer can be cut. */

@@ -2,9 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { parsedJson } from '../../shared/json.ts'
 import { BROKEN_OFF, type HttpAnswer } from '../http.ts'
 import { chatEvents, wholeChatAnswer } from './chat.ts'
+import { type Provider, PROVIDERS } from './providers.ts'
 import { itemsRefusalOf, responsesEvents, responsesMessages, wholeResponse } from './responses.ts'
 import type { Answer, ChatMessage, ModelRequest, ModelScript, SpokenAnswer } from './script.ts'
-import { refusalOf, toolsRefusalOf } from './strict.ts'
+import { refusalOf, schemasRefusalOf } from './strict.ts'
 
 export interface AskedRequest {
   body: ModelRequest
@@ -23,11 +24,14 @@ interface ScriptedModel {
 
 /** A conversation is named beside its answers; who scripts only these need not count with it. */
 const TITLE = /"(?:Write a short title for this conversation|给这段对话起一个简短的标题)/
+/** Some servers know only the two oldest kinds. */
+const UNREAD_PICTURE = /"data:image\/(?!png|jpeg)/
 /** What a model says that finds none: the conversation keeps its first words as its name. */
 const NO_TITLE = '""'
 
 export function createScriptedModel(script: ModelScript): ScriptedModel {
   const requests: AskedRequest[] = []
+  const provider: Provider | undefined = script.provider && PROVIDERS[script.provider]
   let answers = 0
   let asides = 0
 
@@ -49,7 +53,10 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
       const title = TITLE.test(text) ? (script.titles?.shift() ?? NO_TITLE) : undefined
       const messages = isResponses ? responsesMessages(body.input) : (body.messages ?? [])
       const refusal =
-        (isResponses ? itemsRefusalOf(body) : undefined) ?? refusalOf(messages) ?? toolsRefusalOf(body.tools)
+        (isResponses ? itemsRefusalOf(body) : undefined) ??
+        refusalOf(messages) ??
+        schemasRefusalOf(body) ??
+        (UNREAD_PICTURE.test(text) ? 'Failed to load image' : provider?.refuses(body) || undefined)
       const asked: AskedRequest = { body, messages, refusal, arrivedAt }
       if (title !== NO_TITLE) requests.push(asked)
       if (refusal) return refuse(400, refusal)
@@ -62,6 +69,7 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
       }
       const spoken: SpokenAnswer = {
         ...answer,
+        provider,
         calls: (answer.calls ?? []).map((call) => ({ ...call, args: printed(call.args, messages) })),
       }
       if (!body.stream) return json(200, (isResponses ? wholeResponse : wholeChatAnswer)(spoken, body))

@@ -1,5 +1,5 @@
 import { isRecord, parsedJson } from '../../shared/json.ts'
-import type { ChatMessage } from './script.ts'
+import type { ChatMessage, ModelRequest } from './script.ts'
 
 const ROLES = ['system', 'developer', 'user', 'assistant', 'tool']
 
@@ -43,42 +43,54 @@ export function refusalOf(messages: unknown): string | undefined {
 
 const NAME = /^[\w-]{1,64}$/
 const MAX_DESCRIPTION = 1024
-/** What at least one real server refuses anywhere in a tool, with the whole request. */
-const REFUSED_WORDS = [
-  'propertyNames',
-  'pattern',
-  'format',
-  'default',
-  'const',
-  'minLength',
-  'maxLength',
-  '$ref',
+/** In a schema any other word is refused by at least one real server, with the whole request. */
+const TAKEN_WORDS = [
+  'type',
+  'description',
+  'enum',
+  'properties',
+  'required',
+  'items',
+  'anyOf',
+  'additionalProperties',
 ]
 
-/** Why a real server would refuse these tools. */
-export function toolsRefusalOf(tools: unknown): string | undefined {
-  for (const tool of (tools ?? []) as { function?: Record<string, unknown> }[]) {
+type Schema = Record<string, unknown>
+
+/** Why a real server would refuse the tools of a request, or the form that it wants its answer in. */
+export function schemasRefusalOf({
+  tools = [],
+  response_format: format,
+  text,
+}: ModelRequest): string | undefined {
+  for (const tool of tools as { function?: Schema }[]) {
     // The two interfaces differ in where they put it.
-    const { name, description, parameters } = tool.function ?? (tool as Record<string, unknown>)
+    const { name, description, parameters, strict } = tool.function ?? (tool as Schema)
     const where = `Invalid schema for function '${String(name)}'`
     if (!NAME.test(String(name))) return `Invalid name of a function: '${String(name)}'`
     if (String(description).length > MAX_DESCRIPTION) return `${where}: its description is too long`
     if (!isRecord(parameters) || parameters.type !== 'object')
       return `${where}: schema must be a JSON Schema of 'type: "object"'`
-    const word = refusedWordIn(parameters)
-    if (word) return `${where}: '${word}' is not permitted`
+    const fault = faultIn(parameters, strict === true)
+    if (fault) return `${where}: ${fault}`
   }
-  return undefined
+  const wanted = format?.json_schema ?? text?.format
+  const fault = wanted?.schema && faultIn(wanted.schema, wanted.strict === true)
+  return fault && `Invalid schema for response_format: ${fault}`
 }
 
-function refusedWordIn(schema: unknown): string | undefined {
-  if (Array.isArray(schema)) return schema.map(refusedWordIn).find(Boolean)
+function faultIn(schema: unknown, isStrict: boolean): string | undefined {
   if (!isRecord(schema)) return undefined
-  const { properties, enum: _, ...rules } = schema
-  const refused = REFUSED_WORDS.find((word) => word in rules)
-  return (
-    refused ?? [...Object.values(rules), ...Object.values(properties ?? {})].map(refusedWordIn).find(Boolean)
-  )
+  const word = Object.keys(schema).find((name) => !TAKEN_WORDS.includes(name))
+  if (word) return `'${word}' is not permitted`
+  const { type, properties = {}, required = [], items, anyOf = [], additionalProperties: others } = schema
+  const fields = Object.keys(properties as Schema)
+  if (isStrict && type === 'object' && others !== false)
+    return "'additionalProperties' is required to be supplied and to be false"
+  const missing = fields.find((name) => isStrict && !(required as string[]).includes(name))
+  if (missing) return `'required' must include every key in properties: '${missing}' is missing`
+  const inner = [...Object.values(properties as Schema), items, others, ...(anyOf as unknown[])]
+  return inner.map((one) => faultIn(one, isStrict)).find(Boolean)
 }
 
 function isObjectText(text: string): boolean {

@@ -119,7 +119,7 @@ test('the model finds a sentence in each file, sees the photo, and both go with 
     [{ content: 'The lamp went out.', title: 'One' }],
   ])
   const [asked] = messages.filter(({ content }) => Array.isArray(content))
-  expect(JSON.stringify(asked)).toContain('data:image/webp;base64,')
+  expect(JSON.stringify(asked)).toContain('data:image/jpeg;base64,')
 
   await program.kill()
   program = await computer.start()

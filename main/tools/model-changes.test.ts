@@ -50,20 +50,21 @@ test('a conversation goes on with either kind of model, also after it was stoppe
 })
 
 test('what a model has sealed of its thoughts goes back with its calls, and to no other model', async () => {
-  conversation = await ScriptedConversation.start()
+  conversation = await ScriptedConversation.start(undefined, { provider: 'Gemini' })
   const { server } = conversation
-  const { providerId } = conversation.model
-  const sealIn = (at: number) =>
-    JSON.stringify(server.requests.at(at)!.body).includes('Only you can read this')
-  await conversation.send('Look.', { calls: [search], seal: 'Only you can read this' }, { text: ['Found.'] })
-  expect(await conversation.settled()).toBe('completed')
-  await conversation.send('And now?', { text: ['Still there.'] })
-  expect(await conversation.settled()).toBe('completed')
-  expect([sealIn(-2), sealIn(-1)]).toEqual([true, true])
+  const sealAt = (at: number) =>
+    /"thought_signature":"(.*?)"/.exec(JSON.stringify(server.requests.at(at)!.body))?.[1]
+  const ask = async (question: string, ...answers: Answer[]) => {
+    await conversation.send(question, ...answers)
+    expect(await conversation.settled()).toBe('completed')
+  }
+  await ask('Look.', { calls: [search] }, { text: ['Found.'] })
+  await ask('And now?', { text: ['Still there.'] })
+  expect(server.requests).toHaveLength(3)
+  const seal = sealAt(-1)
+  expect([seal?.length, sealAt(-2)]).toEqual([36, seal])
 
-  await conversation.ask('modelProviderUpdate', { id: providerId, defaultModel: 'another' })
   conversation.model.modelId = 'another'
-  await conversation.send('And you?', { text: ['So it is.'] })
-  expect(await conversation.settled()).toBe('completed')
-  expect(sealIn(-1)).toBe(false)
+  await ask('And you?', { text: ['So it is.'] })
+  expect(sealAt(-1)).not.toBe(seal)
 })

@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
-import type { ChatMessage } from '../../backend/models/script.ts'
+import type { ChatMessage, ModelScript } from '../../backend/models/script.ts'
 import type {
   AiAgentTaskReference,
   AssistantRunEvent,
@@ -46,18 +46,20 @@ export class ScriptedConversation {
     this.server = server
   }
 
-  /** `prepare` can make a novel first, and answer that the conversation belongs to it. */
+  /** `prepare` can make a novel first, and answer that the conversation belongs to it. `server` says whose the model is. */
   static async start(
     prepare: (database: LocalDatabase) => Promise<AssistantScope> = async () => ({ scopeType: 'global' }),
+    server: Pick<ModelScript, 'provider' | 'titles'> = {},
   ): Promise<ScriptedConversation> {
     let conversation: ScriptedConversation
-    const server = await startModelServer({
+    const started = await startModelServer({
+      ...server,
       answers(messages) {
         const next = conversation.answers.shift() ?? { status: 500 }
         return typeof next === 'function' ? next(messages) : next
       },
     })
-    conversation = new ScriptedConversation(server)
+    conversation = new ScriptedConversation(started)
     const { database, sessionId } = conversation
     modelsSubsystem.registerProviderHandlers!(() => database)
     assistantSubsystem.registerAiAssistantHandlers!(() => database)
@@ -65,7 +67,7 @@ export class ScriptedConversation {
     const provider = {
       name: 'Mine',
       type: 'custom',
-      baseUrl: server.url,
+      baseUrl: started.url,
       apiKey: 'k',
       defaultModel: 'm',
     } as const

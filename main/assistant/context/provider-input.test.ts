@@ -207,5 +207,5 @@ test('of more pictures than a request can hold the oldest are only named', () =>
     { content: expect.stringContaining('Picture "0.webp"') },
     { content: expect.stringContaining('Picture "1.webp"') },
   ])
-  expect(named(9, 2 ** 21)).toHaveLength(1)
+  expect(named(5, 2 ** 21)).toHaveLength(1)
 })

@@ -157,7 +157,8 @@ function formatContextText(item: TranscriptText): string {
 /** As many as one request may hold, the newest first. */
 function latestPictures(items: readonly TranscriptItem[]): ReadonlySet<AssistantImageReference> {
   const all = items.flatMap((item) => (item.kind === 'text' ? (item.images ?? []) : [])).reverse()
-  let room = MAX_REQUEST_PICTURE_BYTES
+  // They are sent in an older format, which takes more.
+  let room = MAX_REQUEST_PICTURE_BYTES / 2
   const firstLeftOut = all.findIndex(
     ({ byteLength }, index) => index >= MAX_REQUEST_PICTURES || (room -= byteLength) < 0,
   )

@@ -264,7 +264,7 @@ test('an answer whose journal breaks off has ended as its run has, with the word
 test('a picture reaches a model that sees, also with every later question, and no other', async () => {
   const picture = sharp({ create: { width: 30, height: 20, channels: 3, background: 'navy' } })
   const { id } = await assistantImages().import('Tower.png', await picture.png().toBuffer())
-  const bytes = Buffer.from(await assistantImages().read(id))
+  const bytes = Buffer.from(await assistantImages().readAsJpeg(id))
   const sendPicture = (imageId: string) =>
     askAsPage('aiAssistantRunCreate', {
       sessionId: 's',
@@ -285,7 +285,7 @@ test('a picture reaches a model that sees, also with every later question, and n
   await until('completed')
   const shown = {
     type: 'image_url',
-    image_url: { url: `data:image/webp;base64,${bytes.toString('base64')}` },
+    image_url: { url: `data:image/jpeg;base64,${bytes.toString('base64')}` },
   }
   for (const { messages: heard } of server.requests.slice(asked))
     expect(heard[1]?.content).toMatchObject([{ type: 'text' }, shown])

@@ -49,10 +49,21 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   protected override mapOptionsToRequest(options: Options) {
     const messages = this.#source.messages()
     const passing = messages.filter(({ metadata }) => metadata?.isPassing).length
-    const tools = this.#source.offered(options.tools)
-    const request = withCacheMarks(super.mapOptionsToRequest({ ...options, messages, tools }), passing)
+    // The framework would hold them to schemas that many servers don't take.
+    const tools = this.#source.offered(options.tools)?.map(({ name, description, inputSchema }) => ({
+      type: 'function' as const,
+      function: { name, description, parameters: inputSchema as Record<string, unknown> },
+    }))
+    const request = withCacheMarks(
+      super.mapOptionsToRequest({ ...options, messages, tools: undefined }),
+      passing,
+    )
     const { max_tokens: limit } = request
-    return limit ? { ...request, max_tokens: Math.max(1, limit - this.#source.spentOutputTokens()) } : request
+    return {
+      ...request,
+      ...(tools?.length && { tools }),
+      ...(limit && { max_tokens: Math.max(1, limit - this.#source.spentOutputTokens()) }),
+    }
   }
 
   /** The framework leaves out what the model thought. Some models refuse a conversation without it. */

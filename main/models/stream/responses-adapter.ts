@@ -30,9 +30,16 @@ export class ResponsesAdapter extends OpenAIBaseResponsesTextAdapter<string> {
     const messages = this.#source.messages()
     const modelOptions = responsesOptions(options.modelOptions ?? {}, this.#source.spentOutputTokens())
     const passing = messages.filter(({ metadata }) => metadata?.isPassing).length
-    const tools = this.#source.offered(options.tools)
-    const request = super.mapOptionsToRequest({ ...options, messages, modelOptions, tools })
-    return withResponsesCacheMarks(request, passing)
+    const tools = this.#source.offered(options.tools)?.map(({ name, description, inputSchema }) => ({
+      type: 'function' as const,
+      name,
+      description,
+      parameters: inputSchema as Record<string, unknown>,
+      // Here it has to be said.
+      strict: false,
+    }))
+    const request = super.mapOptionsToRequest({ ...options, messages, modelOptions, tools: undefined })
+    return withResponsesCacheMarks({ ...request, ...(tools?.length && { tools }) }, passing)
   }
 
   protected override convertMessagesToInput(messages: ModelMessage[]): ResponseInput {

@@ -21,6 +21,9 @@ interface StructuredRequest<Wanted> extends Pick<
   outputSchema: z.ZodType<Wanted>
 }
 
+/** Strict servers refuse a schema with one of them. The program itself checks what comes, and may do without the field. */
+const REFUSED_WORDS = ['default', 'pattern', 'minimum', 'maximum'] as const
+
 /**
  * One object from a model, as the schema wants it. Servers that can hold their answer to a schema are asked to; the others
  * read it in their instructions. Fails with a `ModelRunError`: "unusable_answer" when the model has said something else.
@@ -31,15 +34,16 @@ export async function generateStructuredNovelOutput<Wanted>({
   modelOptions,
   ...request
 }: StructuredRequest<Wanted>): Promise<Wanted> {
-  const { $schema: _, ...plainSchema } = z.toJSONSchema(outputSchema, {
+  const { $schema: _, ...schema } = z.toJSONSchema(outputSchema, {
     target: 'draft-7',
-    // Strict servers refuse a schema with defaults. The program itself may do without the field.
-    override: ({ jsonSchema }) => delete jsonSchema.default,
+    override({ jsonSchema }) {
+      for (const word of REFUSED_WORDS) delete jsonSchema[word]
+    },
   })
-  const instruction = fillCopy(JSON_INSTRUCTION, { schema: JSON.stringify(plainSchema, null, 2) })
+  const instruction = fillCopy(JSON_INSTRUCTION, { schema: JSON.stringify(schema, null, 2) })
   refuseWhatCannotFit(request.credential, [instruction, ...messages.map(({ content }) => content)])
-  const format = { name: 'answer', strict: true, schema: plainSchema }
   const { streamNovelText } = await import('../stream/stream-text.ts')
+  const format = { name: 'answer', strict: true, schema }
   const answer = await streamNovelText({
     ...request,
     systemPrompts: [

@@ -53,7 +53,9 @@ export function createProviderRoute(
     return outbound(input, { ...init, headers: named })
   })
   const { supportVisual } = resolveModelCapabilities(provider)
-  const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
+  const send = withProviderImageInput(identifiedFetch, supportVisual, (id) =>
+    assistantImages().readAsJpeg(id),
+  )
   const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, wrapFetch(send))
   return {
     baseUrl,

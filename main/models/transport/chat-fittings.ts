@@ -1,12 +1,4 @@
-import { isRecord } from '../../../shared/json.ts'
-import {
-  answerWithinWindow,
-  lowerOutputLimit,
-  type RequestBody,
-  type Rule,
-  STRICT_REFUSAL,
-  without,
-} from './fitting.ts'
+import { answerWithinWindow, lowerOutputLimit, type RequestBody, type Rule, without } from './fitting.ts'
 import { alternating, type ChatRecord, oneByOne, spelledOut, withoutSystem } from './roles.ts'
 import {
   picturesInWords,
@@ -19,7 +11,7 @@ import {
 /** A request of Chat Completions, as far as servers differ about it. */
 interface ChatBody extends RequestBody {
   messages: ChatRecord[]
-  tools?: { type: string; function: Record<string, unknown> }[]
+  tools?: object[]
   max_tokens?: number
   stream?: boolean
 }
@@ -51,16 +43,6 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
     name: 'no output limit',
     refusal: OUTPUT_LIMIT,
     fit: without('max_tokens', 'max_completion_tokens'),
-  },
-  {
-    name: 'no strict tools',
-    refusal: STRICT_REFUSAL,
-    fit: ({ tools }) => (tools?.some((tool) => tool.function.strict !== undefined) ? looseTools : undefined),
-  },
-  {
-    name: 'bare tools',
-    refusal: /function_declarations|unknown name/i,
-    fit: ({ tools }) => (tools ? bareTools : undefined),
   },
   {
     name: 'no usage',
@@ -157,45 +139,6 @@ const isHeldToSchema = ({ response_format: format }: ChatBody) =>
   (format as { type?: string } | undefined)?.type === 'json_schema'
 const anyObject = (body: ChatBody): ChatBody =>
   isHeldToSchema(body) ? { ...body, response_format: { type: 'json_object' } } : body
-
-const looseTools = (body: ChatBody): ChatBody => ({
-  ...body,
-  ...(body.tools && {
-    tools: body.tools.map((tool) => ({ ...tool, function: { ...tool.function, strict: undefined } })),
-  }),
-})
-
-/** For models behind a gateway whose schemas know neither lists of types nor closed objects. */
-const bareTools = (body: ChatBody): ChatBody => ({
-  ...body,
-  ...(body.tools && {
-    tools: body.tools.map((tool) => ({
-      ...tool,
-      function: { ...tool.function, strict: undefined, parameters: bare(tool.function.parameters) },
-    })),
-  }),
-})
-
-function bare(schema: unknown): unknown {
-  if (Array.isArray(schema)) return schema.map(bare)
-  if (!isRecord(schema)) return schema
-  const { additionalProperties: _, anyOf, type, properties, items, ...rest } = schema
-  const branches = (anyOf ?? []) as Record<string, unknown>[]
-  const kinds = branches.filter((branch) => branch.type !== 'null')
-  const types = [type ?? []].flat().filter((name) => name !== 'null')
-  const isNullable = kinds.length < branches.length || (Array.isArray(type) && type.includes('null'))
-  return {
-    ...rest,
-    ...(Array.isArray(rest.enum) && { enum: rest.enum.filter((value) => value !== null) }),
-    ...(types.length > 0 && { type: types[0] }),
-    ...(kinds.length === 1 ? (bare(kinds[0]) as object) : kinds.length > 1 && { anyOf: kinds.map(bare) }),
-    ...(isRecord(properties) && {
-      properties: Object.fromEntries(Object.entries(properties).map(([name, of]) => [name, bare(of)])),
-    }),
-    ...(items !== undefined && { items: bare(items) }),
-    ...(isNullable && { nullable: true }),
-  }
-}
 
 const withoutReasoning = (body: ChatBody): ChatBody => ({
   ...body,

@@ -21,10 +21,6 @@ export interface Rule<Body extends RequestBody> {
   fit: (body: Body, message: string) => Fitting<Body>['apply'] | undefined
 }
 
-/** Some say that they take no strict tools, others which of a tool's limits they don't take in those. */
-export const STRICT_REFUSAL =
-  /\bstrict\b|invalid schema for function|invalid_function_parameters|schema is too complex/i
-
 export const without =
   <Body extends RequestBody>(...fields: string[]): Rule<Body>['fit'] =>
   (body) =>

@@ -90,7 +90,7 @@ export function withProviderImageInput(
       if (total > MAX_REQUEST_PICTURE_BYTES) throw tooLarge()
       inlined.set(
         url,
-        Buffer.from(`data:image/webp;base64,${Buffer.from(bytes).toString('base64')}`, 'latin1'),
+        Buffer.from(`data:image/jpeg;base64,${Buffer.from(bytes).toString('base64')}`, 'latin1'),
       )
     }
     // Joined as bytes: twenty megabytes of text would hold up everything else.

@@ -1,11 +1,4 @@
-import {
-  answerWithinWindow,
-  lowerOutputLimit,
-  type RequestBody,
-  type Rule,
-  STRICT_REFUSAL,
-  without,
-} from './fitting.ts'
+import { answerWithinWindow, lowerOutputLimit, type RequestBody, type Rule, without } from './fitting.ts'
 import { withoutMarks } from './wanted-back.ts'
 
 interface InputItem extends Record<string, unknown> {
@@ -37,7 +30,7 @@ export const RESPONSES_RULES: readonly Rule<ResponsesBody>[] = [
   { name: 'no output limit', refusal: /max_output_tokens|output tokens/i, fit: without('max_output_tokens') },
   {
     name: 'no strict tools',
-    refusal: STRICT_REFUSAL,
+    refusal: /\bstrict\b/i,
     fit: ({ tools }) =>
       tools?.some(({ strict }) => strict !== undefined)
         ? (body) => ({ ...body, tools: body.tools?.map((tool) => ({ ...tool, strict: undefined })) })

@@ -77,9 +77,8 @@ test('a model that refuses single fields gets a request that fits, and from then
   const server = await serve((body) => {
     if (Number(body.max_tokens) > 8192)
       return refusal('Invalid max_tokens value, the valid range of max_tokens is [1, 8192]')
-    if (JSON.stringify(body.tools).includes('"strict"'))
-      return { status: 422, body: { detail: [{ loc: ['tools', 0, 'function', 'strict'], msg: 'Extra' }] } }
-    if (body.stream_options) return refusal('Unrecognized request argument supplied: stream_options')
+    if (body.stream_options)
+      return { status: 422, body: { detail: [{ loc: ['body', 'stream_options'], msg: 'Extra' }] } }
     if (body.reasoning_effort) return refusal('"m" does not support thinking')
     if (body.messages!.some((message) => (message.tool_calls?.length ?? 0) > 1))
       return refusal('This model only supports single tool-calls at once!')
@@ -102,43 +101,6 @@ test('a model that refuses single fields gets a request that fits, and from then
     '{"tool_response":{"tool":"look","content":"blue"}}\n\n' +
       '{"tool_response":{"tool":"look","content":"still blue"}}\n\nIt is noon.',
   ])
-})
-
-const LOOK_AT = { ...LOOK, inputSchema: { type: 'object', properties: { at: { type: 'string' } } } }
-type Asked = ModelRequest & Record<string, unknown>
-type Call = { id: string; extra_content?: unknown }
-const answersIn = ({ messages = [] }: Asked) =>
-  messages.filter(({ role }) => role === 'assistant') as { reasoning_content?: string; tool_calls: Call[] }[]
-const callsIn = (body: Asked) => answersIn(body).flatMap((answer) => answer.tool_calls)
-
-test.each<[string, (body: Asked) => boolean]>([
-  [
-    "Function tools with reasoning_effort are not supported for m in /v1/chat/completions. To use function tools, use /v1/responses or set reasoning_effort to 'none'.",
-    ({ reasoning_effort: effort }) => effort === 'none',
-  ],
-  [
-    'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',
-    (body) => answersIn(body).every((answer) => answer.reasoning_content),
-  ],
-  [
-    'Function call is missing a thought_signature in functionCall parts.',
-    (body) => callsIn(body).every((call) => call.extra_content),
-  ],
-  [
-    'Tool call id was a but must be a-z, A-Z, 0-9, with a length of 9.',
-    (body) => callsIn(body).every(({ id }) => /^\w{9}$/.test(id)),
-  ],
-  [
-    `Unknown name "additionalProperties" at 'tools[0].function_declarations[0].parameters': Cannot find field.`,
-    ({ tools }) => !/additionalProperties|"type":\[/.test(JSON.stringify(tools)),
-  ],
-  ['Unsupported parameter: max_output_tokens', (body) => !('max_tokens' in body)],
-])('a server that says "%s" is asked as it wants to be', async (message, isTaken) => {
-  const server = await serve((body) =>
-    isTaken(body as Asked) ? { text: ['Blue.'] } : { status: 400, body: { error: { message } } },
-  )
-  const request = { credential: credentialFor(server.url), messages: CONVERSATION, tools: [LOOK_AT] }
-  expect(await streamNovelText(request)).toBe('Blue.')
 })
 
 test('an answer is given no more room than its window leaves, where a server counts both together', async () => {
@@ -168,17 +130,6 @@ test('the code of a refusal is no limit for answers', async () => {
   const request = { credential: credentialFor(server.url), messages: [CONVERSATION[0]!], tools: [LOOK] }
   expect(await streamNovelText(request)).toBe('Blue.')
   expect(server.requests).toHaveLength(2)
-})
-
-test('a server that takes no limits in the schema of a strict tool gets loose tools', async () => {
-  const message = `Invalid schema for function 'look': In context=('properties', 'at'), 'minLength' is not permitted.`
-  const server = await serve(({ tools }) =>
-    JSON.stringify(tools).includes('"strict"')
-      ? { status: 400, body: { error: { message, code: 'invalid_function_parameters' } } }
-      : { text: ['Blue.'] },
-  )
-  const request = { credential: credentialFor(server.url), messages: [CONVERSATION[0]!], tools: [LOOK] }
-  expect(await streamNovelText(request)).toBe('Blue.')
 })
 
 test('a long request arrives whole, also where the server sends it on, and says its length beforehand', async () => {

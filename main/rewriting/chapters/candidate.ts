@@ -70,6 +70,7 @@ export async function runForkCandidate(
 
   for (let request = 1; request <= MAX_REQUESTS; request++) {
     let calls: readonly DeclaredCall[] = []
+    let items: readonly object[] | undefined
     let thought = ''
     const written = new Map<string, { args: string; readOn: ReturnType<typeof createProseReader> }>()
     const content = await streamNovelText({
@@ -100,7 +101,10 @@ export async function runForkCandidate(
         spent.completionTokens += completionTokens
         onUsage(spent)
       },
-      onAnswerFinished: (declared) => void (calls = declared),
+      onAnswerFinished(declared, own) {
+        calls = declared
+        items = own
+      },
     })
     const text = calls.map((declared) => writtenBy(declared, call)).find((written) => written !== undefined)
     if (text !== undefined || calls.length === 0) return text?.trim() ? text : undefined
@@ -115,6 +119,7 @@ export async function runForkCandidate(
           function: { name: declared.toolName, arguments: declared.argsText || '{}' },
         })),
         ...(thought && isReplayed && { thinking: [{ content: thought }] }),
+        metadata: { items },
       }),
     )
     for (const declared of calls)
@@ -162,7 +167,14 @@ function buildForkVariationTurn(
 }
 
 /** The provider keeps what came before. */
-const passing = (message: ModelMessage): ModelMessage => ({ ...message, metadata: { isPassing: true } })
+const passing = (message: ModelMessage): ModelMessage => ({
+  ...message,
+  metadata: { ...message.metadata, isPassing: true },
+})
 
 /** Another model must not read what this one has thought. */
-const withoutThoughts = (message: ModelMessage): ModelMessage => ({ ...message, thinking: undefined })
+const withoutThoughts = (message: ModelMessage): ModelMessage => ({
+  ...message,
+  thinking: undefined,
+  metadata: { ...message.metadata, items: undefined },
+})

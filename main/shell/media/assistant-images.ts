@@ -24,6 +24,7 @@ import {
 } from '../../runtime/index.ts'
 import { MAX_SIDECAR_BYTES, UNREFERENCED_IMAGE_MS } from './limits.ts'
 import { normalizeAssistantImage } from './normalize-image.ts'
+import { renderPicture } from './picture-thread.ts'
 
 const invalidReference = () => new AppIpcError('VALIDATION_FAILED', 'IMAGE_REFERENCE_INVALID')
 
@@ -106,6 +107,15 @@ export class AssistantImageRepository {
     if (!entry?.isFile() || entry.size > MAX_ASSISTANT_IMAGE_BYTES) throw invalidReference()
     const bytes = await this.#step(() => readFile(path))
     if ((await this.#step(() => sha256(bytes))) !== id) throw invalidReference()
+    return bytes
+  }
+
+  /** For models: many servers know only the older formats. */
+  async readAsJpeg(id: string): Promise<Uint8Array> {
+    const stored = await this.read(id)
+    const { bytes } = await this.#step(() =>
+      renderPicture(stored, { decode: {}, resize: {}, jpeg: { quality: 85 } }),
+    )
     return bytes
   }
 

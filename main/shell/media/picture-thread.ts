@@ -1,17 +1,16 @@
 import { createRequire } from 'node:module'
 import type { MessagePort, Worker } from 'node:worker_threads'
-import type { Metadata, ResizeOptions, SharpOptions, WebpOptions } from 'sharp'
+import type { JpegOptions, Metadata, ResizeOptions, SharpOptions, WebpOptions } from 'sharp'
 import { workerSupervisor } from '../../runtime/index.ts'
 import { PICTURE_THREAD_IDLE_MS } from './limits.ts'
 
 type PictureFacts = Pick<Metadata, 'format' | 'width' | 'height' | 'pages'>
 
-/** How a picture is turned upright, made smaller and written as WebP. */
-export interface Rendering {
+/** How a picture is turned upright, made smaller and written. */
+export type Rendering = {
   decode: SharpOptions
   resize: ResizeOptions
-  webp: WebpOptions
-}
+} & ({ webp: WebpOptions } | { jpeg: JpegOptions })
 
 export interface RenderedPicture {
   bytes: Uint8Array
@@ -49,9 +48,12 @@ function serve(sharp: typeof import('sharp').default, port: MessagePort): void {
       const { format, width, height, pages } = await sharp(bytes, { limitInputPixels: false }).metadata()
       return { format, width, height, pages }
     }
-    const { decode, resize, webp } = rendering
-    const drawn = sharp(bytes, decode).autoOrient().resize(resize).webp(webp)
-    const { data, info } = await drawn.toBuffer({ resolveWithObject: true })
+    const drawn = sharp(bytes, rendering.decode).autoOrient().resize(rendering.resize)
+    const written =
+      'webp' in rendering
+        ? drawn.webp(rendering.webp)
+        : drawn.flatten({ background: 'white' }).jpeg(rendering.jpeg)
+    const { data, info } = await written.toBuffer({ resolveWithObject: true })
     return { bytes: data, width: info.width, height: info.height }
   }
   port.on('message', ({ id, ...task }: Task & { id: number }) => {
