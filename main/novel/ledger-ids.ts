@@ -48,6 +48,12 @@ export const deriveEventLinkRelationRef = (
 export const deriveClaimId = (projectId: string, normalizedText: string): string =>
   digest('story_claims', projectId, normalizedText)
 
+/** What something is called that has come back from the trash, or `within` a chapter that has. */
+export function deriveCopyId(id: string, within: string | null = null): string {
+  const hex = digest('copy', id, within)
+  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-8${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
+}
+
 /** A list in JSON keeps its parts apart, whatever characters they hold. */
 function digest(...parts: (string | null)[]): string {
   return createHash('sha256').update(JSON.stringify(parts)).digest('hex')

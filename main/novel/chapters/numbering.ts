@@ -1,6 +1,7 @@
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { novelPorts } from '../ports.ts'
+import { reviveVolume } from '../recovery/volumes.ts'
 import { placeOf } from './place.ts'
 
 // A book is read volume by volume, and chapters without one come first. Their numbers say the same, so that the tree,
@@ -50,7 +51,7 @@ const FAR = 1_000_000
 
 /**
  * Somebody has added chapters to a volume that somebody else deleted. They go where it was: to the end of the volume before
- * it, else to the beginning of the first one. Answers whether there were any.
+ * it, else to the beginning of the first one. Where no other is left, theirs lives on. Answers whether there were any.
  */
 function settleChaptersOfGoneVolumes(connection: Connection, projectId: string, env: Env): boolean {
   const volumes = statement(
@@ -58,7 +59,7 @@ function settleChaptersOfGoneVolumes(connection: Connection, projectId: string, 
     `SELECT id, deleted_at IS NOT NULL AS isGone FROM outline_nodes AS volumes
      WHERE project_id = ? AND node_type = 'volume' ORDER BY ${VOLUME_ORDER}`,
   ).all(projectId) as { id: string; isGone: number }[]
-  const first = volumes.find(({ isGone }) => !isGone)?.id
+  const first = volumes.find(({ isGone }) => !isGone)?.id ?? bringBackVolume(connection, projectId, env)
   if (first === undefined) return false
   const move = statement(
     connection,
@@ -68,7 +69,7 @@ function settleChaptersOfGoneVolumes(connection: Connection, projectId: string, 
   let before: string | undefined
   let hasMoved = false
   for (const { id, isGone } of volumes) {
-    if (!isGone) before = id
+    if (!isGone || id === first) before = id
     else {
       const place = { to: before ?? first, distance: before === undefined ? -FAR : FAR }
       for (const chapterId of move.all({ projectId, from: id, ...place }) as string[]) {
@@ -78,6 +79,25 @@ function settleChaptersOfGoneVolumes(connection: Connection, projectId: string, 
     }
   }
   return hasMoved
+}
+
+/** The first one with a living chapter. */
+function bringBackVolume(connection: Connection, projectId: string, env: Env): string | undefined {
+  const id = statement(
+    connection,
+    `UPDATE outline_nodes SET deleted_at = NULL, version = version + 1 WHERE id = (
+       SELECT volumes.id FROM outline_nodes AS volumes
+       WHERE project_id = ? AND node_type = 'volume'
+         AND EXISTS (SELECT 1 FROM chapters WHERE volume_id = volumes.id AND deleted_at IS NULL)
+       ORDER BY ${VOLUME_ORDER} LIMIT 1
+     ) RETURNING id`,
+  )
+    .pluck()
+    .get(projectId) as string | undefined
+  if (id === undefined) return undefined
+  recordRaisedVersion(connection, 'outline_nodes', id, 'restore', env)
+  reviveVolume(connection, id)
+  return id
 }
 
 /**

@@ -22,12 +22,6 @@ export function listChapterRecovery(
          (${volumeCopyWith('chapters.source_chapter_id')}) AS volumeRecoveryId
        FROM chapter_recovery_packages AS chapters
        WHERE restored_chapter_id IS NULL AND expires_at > @now
-         -- Whoever deleted it elsewhere has taken it out of the trash there.
-         AND NOT EXISTS (
-           SELECT 1 FROM chapters AS live
-           WHERE live.project_id = chapters.project_id AND live.deleted_at IS NULL AND live.title = chapters.title
-             AND live.text_hash = package_json ->> '$.chapter.text_hash' AND live.word_count > 0
-         )
        ORDER BY captured_at DESC, id LIMIT @limit OFFSET @offset`,
     )
     .all({ ...pageOf(offset, limit), now: env.now() }) as ChapterRecoveryItem[]

@@ -1,6 +1,7 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import type { Connection } from '../../runtime/index.ts'
 import {
   deriveAwarenessChangeId,
+  deriveCopyId,
   deriveEventLinkRelationRef,
   derivePlotlineEffectId,
   deriveRelationChangeId,
@@ -44,10 +45,9 @@ export function remapRecoveryGraph(
   projectId: string,
   chapter: { from: string; to: string },
   identities: IdentityMap = new Map(),
-  env: Env = systemEnv,
 ): RecoveryGraph {
   identities.set(chapter.from, chapter.to)
-  reserveIdentities(graph, identities, env)
+  reserveIdentities(graph, identities, chapter.to)
   const remapped = Object.fromEntries(
     OWNED_TABLES.map((table) => [
       table,
@@ -77,10 +77,10 @@ export function remapRecoveryGraph(
   return remapped
 }
 
-/** Gives every row of the graph a new id, unless it has one. */
-export function reserveIdentities(graph: RecoveryGraph, identities: IdentityMap, env: Env = systemEnv): void {
+/** Gives every row of a chapter's graph a new id, unless it has one. */
+export function reserveIdentities(graph: RecoveryGraph, identities: IdentityMap, chapterId: string): void {
   for (const { id } of Object.values(graph).flat()) {
-    if (typeof id === 'string' && id && !identities.has(id)) identities.set(id, env.uuid())
+    if (typeof id === 'string' && id && !identities.has(id)) identities.set(id, deriveCopyId(id, chapterId))
   }
 }
 

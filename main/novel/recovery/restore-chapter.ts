@@ -7,6 +7,7 @@ import { isLiveChapter } from '../documents/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
+import { copyIdOf, noteRestoredElsewhere } from './copies.ts'
 import { closeGap, type Neighbours, numberInVolume, renameNeighbour } from './neighbours.ts'
 import {
   CHAPTER_LEDGER_TABLES,
@@ -77,10 +78,14 @@ export function restoreChapterRecovery(
         'Restore the source novel first. Permanently deleted novels cannot be reopened.',
       )
     }
+    const chapterId = cohort?.chapterId ?? copyIdOf(connection, 'chapters', sourceChapterId)
+    if (isLiveChapter(connection, chapterId)) {
+      noteRestoredElsewhere(connection, projectId, env)
+      return { chapterId, warnings: [] }
+    }
     const { chapter, graph, externalPayoffs, state } = readPackage(connection, id)
     if (!bodyOnly && !cohort) refuseChapterOfPackagedVolume(connection, sourceChapterId)
 
-    const chapterId = cohort?.chapterId ?? env.uuid()
     const ownVolumeId = (chapter.volume_id as string | undefined) ?? ''
     const isHome = target === projectId && (!bodyOnly || isLiveVolume(connection, projectId, ownVolumeId))
     const volumeId = !isHome
@@ -121,13 +126,7 @@ export function restoreChapterRecovery(
 
     const owned = bodyOnly ? EMPTY_GRAPH : graph
     const identities = cohort?.identities ?? new Map<string, string>()
-    const facts = remapRecoveryGraph(
-      owned,
-      projectId,
-      { from: sourceChapterId, to: chapterId },
-      identities,
-      env,
-    )
+    const facts = remapRecoveryGraph(owned, projectId, { from: sourceChapterId, to: chapterId }, identities)
     for (const table of OWNED_TABLES) {
       for (const fact of facts[table]) {
         if (!cohort) assertRecoveryReferences(connection, fact, stored.capturedAt)

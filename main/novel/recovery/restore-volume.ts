@@ -1,5 +1,6 @@
 import type { RestoredVolume } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
+import { copyIdOf, noteRestoredElsewhere } from './copies.ts'
 import { captureRecoveryGraph } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph, reserveIdentities } from './remap.ts'
@@ -19,6 +20,7 @@ export function restoreVolumePackage(
   env: Env = systemEnv,
 ): RestoredVolume {
   return runInTransaction(connection, () => {
+    noteRestoredElsewhere(connection, requireVolumePackage(connection, recoveryId, env).projectId, env)
     const kept = requireVolumePackage(connection, recoveryId, env)
     const chapters = chapterPackagesOf(connection, kept, env)
     const restored = chapters.filter(({ restoredChapterId }) => restoredChapterId !== null)
@@ -82,14 +84,14 @@ function restoreTogether(
 ): { chapterId: string; warnings: string[] }[] {
   const identities: IdentityMap = new Map()
   const cohort = chapters.map(({ id, sourceChapterId }) => {
-    const chapterId = env.uuid()
+    const chapterId = copyIdOf(connection, 'chapters', sourceChapterId)
     const { graph } = readPackage(connection, id)
     identities.set(sourceChapterId, chapterId)
-    reserveIdentities(graph, identities, env)
+    reserveIdentities(graph, identities, chapterId)
     return { id, graph, chapter: { from: sourceChapterId, to: chapterId } }
   })
   // Only for the ids: what one chapter promised another may have kept, whichever comes first.
-  for (const { graph, chapter } of cohort) remapRecoveryGraph(graph, projectId, chapter, identities, env)
+  for (const { graph, chapter } of cohort) remapRecoveryGraph(graph, projectId, chapter, identities)
   // A row may refer to one of a later chapter; the setting ends with the transaction.
   connection.pragma('defer_foreign_keys = ON')
   const answers = cohort.map(({ id, chapter }) =>

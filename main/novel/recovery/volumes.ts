@@ -1,5 +1,6 @@
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/place.ts'
+import { copyIdOf } from './copies.ts'
 import { renameNeighbour } from './neighbours.ts'
 import type { StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
@@ -98,7 +99,7 @@ export function restoreVolumeRecovery(
         'The restored volume was removed. Use prose-only chapter recovery into a live volume.',
       )
     }
-    const volumeId = env.uuid()
+    const volumeId = copyIdOf(connection, 'outline_nodes', volume.id as string)
     const findParent = connection.prepare(
       'SELECT id FROM outline_nodes WHERE id = ? AND project_id = ? AND deleted_at IS NULL',
     )
