@@ -55,8 +55,7 @@ function openSome(connection: Connection): void {
       .run(localId, `mine ${localId}`)
     const mine = snapshotEntityPayload(connection, 'user_memories', localId)!
     const theirs = { ...mine, content: `theirs ${localId}` }
-    const row = { owner: 'author', table: 'user_memories', localId, mine, theirs } as const
-    openConflict(connection, { ...row, operationId: '' }, systemEnv)
+    openConflict(connection, { owner: 'author', table: 'user_memories', localId, mine, theirs }, systemEnv)
   }
 }
 

@@ -48,3 +48,48 @@ export const AUTHOR_WORDS = {
   plotline_asset_links: ['link_role'],
   plotline_promises: ['description'],
 } as const
+
+/**
+ * The other synced columns with text, as "table.column" where the name alone means words elsewhere: codes, what the program has
+ * noted or quoted, and choices that need no author's decision.
+ */
+export const NO_AUTHOR_WORDS: readonly string[] = [
+  'genre',
+  'language',
+  'status',
+  'cover_url',
+  'submission_platform',
+  'user_skill_contents.name',
+  'target_agents',
+  'category',
+  'reference_manifest_json',
+  'continuity_content_hash',
+  'pov_type',
+  'type',
+  'scope',
+  'cover_image',
+  'node_type',
+  'source',
+  'normalized_text',
+  'kind',
+  'target_key',
+  'payload_json',
+  'source_json',
+  'skill_ref_kind',
+  'skill_ref',
+  'event_type',
+  'occurred_at_precision',
+  'link_type',
+  'relation_ref',
+  'action',
+  'mention_text',
+  'supporting_quote',
+  'stance',
+  'awareness',
+  'lifecycle_action',
+  'event_refs_json',
+  'chapter_content_hash',
+  'quote',
+  'evidence_json',
+  'suggestion',
+]

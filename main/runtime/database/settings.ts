@@ -47,6 +47,8 @@ export const SETTING_KEYS = {
   vaultOwner: 'sync.vaultOwner',
   /** Everything has been in the cloud once, and everything there was here. */
   isSyncPrepared: 'sync.is-prepared',
+  /** By their tables, the columns with which rows were last taken in. */
+  syncedColumns: 'sync.columns',
 
   // web
   /** What the program's service has published, as it was last read; what it is follows. */

@@ -206,8 +206,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   assistant.FIRST_PLACES_MIGRATION,
   sync.SYNC_LOOKUPS_MIGRATION,
   sync.SYNC_CHAPTERS_ONLY_MIGRATION,
+  sync.SYNCED_COLUMNS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 213
+export const SCHEMA_VERSION = 214

@@ -10,8 +10,8 @@ import { joinSkillReferences } from '../../skills/index.ts'
 import { type EntityPayload, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
 import { closeConflicts, listOpenConflicts, type OpenConflict } from '../rows/conflicts.ts'
 import { forgetKeptWords, keepForRecovery } from '../rows/recovery.ts'
-import { writeJoinedRow } from '../rows/take-in.ts'
-import { hasSameWords, sentWordsOf, wordsDigest } from '../rows/words.ts'
+import { hasSameWords, sentWordsOf } from '../rows/words.ts'
+import { writeJoinedRow } from '../rows/write-row.ts'
 import { isStructured, nameOf, readableText } from './texts-of.ts'
 
 const PAGE_LENGTH = 20
@@ -59,7 +59,7 @@ export function readSyncConflict(
 /** Changes with either side: nobody decides about words that they have not seen. */
 const evidenceOf = ({ id, table, mine, theirs }: OpenConflict): string =>
   createHash('sha256')
-    .update([id, ...[mine, theirs].map((row) => wordsDigest(table, row))].join())
+    .update(JSON.stringify([id, ...[mine, theirs].map((row) => sentWordsOf(table, row))]))
     .digest('hex')
 
 export function resolveSyncConflict(

@@ -4,6 +4,8 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 export const METADATA_CURSOR_SCOPE = 'metadata'
 /** How far a restore has read them. It passes over deletions, of which sync has yet to hear. */
 export const RESTORE_CURSOR_SCOPE = 'metadata-restore'
+/** How far somebody has come who fetches nothing but columns that an earlier program did not know. */
+export const NEW_COLUMNS_CURSOR_SCOPE = 'metadata-columns'
 /** How far they had been pulled before the feed was begun anew, if nothing was missing here. */
 const EARLIER_CURSOR_SCOPE = 'metadata-before'
 
@@ -28,6 +30,10 @@ export function upsertSyncCursor(
        ON CONFLICT (scope) DO UPDATE SET cursor_value = excluded.cursor_value, updated_at = excluded.updated_at`,
     )
     .run(scope, cursorValue, env.now())
+}
+
+export function forgetSyncCursor(connection: Connection, scope: string): void {
+  connection.prepare('DELETE FROM sync_cursors WHERE scope = ?').run(scope)
 }
 
 /** Up to where this computer has seen what others have written. */

@@ -21,9 +21,8 @@ const byAsset = (columns: string) => entity('asset_id', columns)
  * body of a chapter with everything computed from it: it travels as document updates, and a second copy
  * inside the row would overwrite newer text.
  *
- * A computer whose program does not know a column yet takes rows in without it, and counts their versions as read. Once it
- * knows the column, it would send its default over what others have. So the migration that adds a column to one of these
- * tables must also see to it that the table's rows are taken in once more.
+ * A column that joins one of these tables is all that has to be said: rows that came without it get it before any is sent
+ * (`rows/new-columns.ts`).
  */
 const ENTITIES = {
   projects: byId(`

@@ -1,7 +1,9 @@
 // The outbox of cloud sync: every change of a synced row leaves a record here, in the same write.
 export {
+  forgetSyncCursor,
   getSyncCursor,
   METADATA_CURSOR_SCOPE,
+  NEW_COLUMNS_CURSOR_SCOPE,
   notePullProgress,
   readFeedAnew,
   RESTORE_CURSOR_SCOPE,
@@ -89,7 +91,7 @@ export {
   tombstoneEntity,
 } from './recorders.ts'
 export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
-export { reviveTakenAlong, type TakenAlong } from './taken-along.ts'
+export { followDeletion, reviveTakenAlong, type TakenAlong } from './taken-along.ts'
 export {
   beginMediaDeletion,
   completeMediaDeletion,

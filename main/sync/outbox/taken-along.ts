@@ -7,7 +7,7 @@ import {
   METADATA_ENTITY_REGISTRY,
   SYNC_ENTITY_TABLES,
 } from './entity-registry.ts'
-import { recordEntityRestore, recordEntityUpdate } from './recorders.ts'
+import { recordEntityRestore, recordEntityUpdate, recordRaisedVersion } from './recorders.ts'
 import type { EntityPayload } from './snapshot.ts'
 
 /** By which columns rows hang on another one, and are deleted with it. */
@@ -45,30 +45,56 @@ export interface TakenAlong {
   row: EntityPayload
 }
 
+interface Deleted {
+  table: EntityTable
+  id: string
+  deletedAt: number
+}
+
+/** What hangs on a deleted row and bears the same time. */
+const listTakenAlong = (connection: Connection, { table: holder, ...deleted }: Deleted): TakenAlong[] =>
+  (QUERIES[holder] ?? []).flatMap(({ table, sql }) => {
+    const rows = statement(connection, sql).all(deleted) as EntityPayload[]
+    return rows.map((row) => ({ table, id: entityIdOf(table, row), row }))
+  })
+
 /**
- * Takes back what was deleted together with a row: it hangs on that one, and bears the same time. Only a restore goes over a
- * deletion of which the cloud has heard. Over a mere update one that was made elsewhere still holds; without either a row stays
- * deleted. Answers what lives again, parents first.
+ * Takes back what was deleted together with a row. Only a restore goes over a deletion of which the cloud has heard. Over a mere
+ * update one that was made elsewhere still holds; without either a row stays deleted. Answers what lives again, parents first.
  */
 export function reviveTakenAlong(
   connection: Connection,
-  deleted: { table: EntityTable; id: string; deletedAt: number },
+  deleted: Deleted,
   operationFor: (gone: TakenAlong) => 'restore' | 'update' | undefined,
   env: Env,
 ): TakenAlong[] {
-  const { deletedAt } = deleted
-  return (QUERIES[deleted.table] ?? []).flatMap(({ table, sql }) => {
-    const rows = statement(connection, sql).all({ id: deleted.id, deletedAt }) as EntityPayload[]
-    return rows.flatMap((row) => {
-      const gone = { table, id: entityIdOf(table, row), row }
-      const operation = operationFor(gone)
-      if (!operation) return []
-      statement(connection, `UPDATE ${table} SET deleted_at = NULL WHERE ${keyConditionOf(table)}`).run(
-        ...keyValuesOf(table, gone.id),
-      )
-      const record = operation === 'restore' ? recordEntityRestore : recordEntityUpdate
-      record(connection, table, gone.id, env)
-      return [gone, ...reviveTakenAlong(connection, { ...gone, deletedAt }, operationFor, env)]
-    })
+  return listTakenAlong(connection, deleted).flatMap((gone) => {
+    const operation = operationFor(gone)
+    if (!operation) return []
+    const { table, id } = gone
+    statement(connection, `UPDATE ${table} SET deleted_at = NULL WHERE ${keyConditionOf(table)}`).run(
+      ...keyValuesOf(table, id),
+    )
+    const record = operation === 'restore' ? recordEntityRestore : recordEntityUpdate
+    record(connection, table, id, env)
+    return [
+      gone,
+      ...reviveTakenAlong(connection, { ...gone, deletedAt: deleted.deletedAt }, operationFor, env),
+    ]
   })
+}
+
+/**
+ * Somebody else has deleted the row, too, and their time holds from now on. What went along here gets that time, or nobody would
+ * know any more that it belongs to it.
+ */
+export function followDeletion(connection: Connection, deleted: Deleted, newTime: number, env: Env): void {
+  for (const { table, id } of listTakenAlong(connection, deleted)) {
+    statement(
+      connection,
+      `UPDATE ${table} SET deleted_at = ?, version = version + 1 WHERE ${keyConditionOf(table)}`,
+    ).run(newTime, ...keyValuesOf(table, id))
+    recordRaisedVersion(connection, table, id, 'delete', env)
+    followDeletion(connection, { table, id, deletedAt: deleted.deletedAt }, newTime, env)
+  }
 }

@@ -1,8 +1,8 @@
-import { isRecord, parsedJson, parsedRecord } from '../../../shared/json.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import { type EntityPayload, type EntityTable, snapshotEntityPayload } from '../outbox/index.ts'
 import { forgetKeptWords, forgetStandingWords, keepForRecovery } from './recovery.ts'
-import { hasSameWords } from './words.ts'
+import { followWords, hasSameWords } from './words.ts'
 
 // Two computers have written the same version of a row, each in other words, and the author decides. Until then each side keeps
 // its words, while all else in the row goes on as ever.
@@ -30,11 +30,7 @@ export function findConflict(connection: Connection, table: EntityTable, localId
   return found && { mine: parsedRecord(found.mine), theirs: parsedRecord(found.theirs) }
 }
 
-export function openConflict(
-  connection: Connection,
-  { operationId, ...row }: ConflictingRow & { operationId: string },
-  env: Env,
-): void {
+export function openConflict(connection: Connection, row: ConflictingRow, env: Env): void {
   const { table, localId, mine, theirs } = row
   if (findConflict(connection, table, localId)) {
     askAnew(connection, row, env)
@@ -44,10 +40,9 @@ export function openConflict(
   statement(
     connection,
     `INSERT INTO sync_conflicts (
-       id, entity_table, entity_id, local_operation_id, conflict_type, local_payload_json, remote_payload_json,
-       created_at
-     ) VALUES (?, ?, ?, ?, 'content-hash', ?, ?, ?)`,
-  ).run(env.uuid(), table, localId, operationId, JSON.stringify(mine), JSON.stringify(theirs), env.now())
+       id, entity_table, entity_id, conflict_type, local_payload_json, remote_payload_json, created_at
+     ) VALUES (?, ?, ?, 'content-hash', ?, ?, ?)`,
+  ).run(env.uuid(), table, localId, JSON.stringify(mine), JSON.stringify(theirs), env.now())
   noteChange(connection, null, 'conflicts')
 }
 
@@ -108,13 +103,15 @@ export function listOpenConflicts(connection: Connection): OpenConflict[] {
   const rows = statement(
     connection,
     `SELECT id, entity_table AS "table", entity_id AS localId, created_at AS createdAt,
-       remote_payload_json AS theirs
+       local_payload_json AS before, remote_payload_json AS theirs
      FROM sync_conflicts WHERE resolved_at IS NULL ORDER BY created_at DESC, id`,
-  ).all() as (Omit<OpenConflict, keyof Sides> & { theirs: string })[]
-  return rows.flatMap((row) => {
+  ).all() as (Omit<OpenConflict, keyof Sides> & { before: string; theirs: string })[]
+  return rows.flatMap(({ before, theirs: stored, ...row }) => {
     const mine = snapshotEntityPayload(connection, row.table, row.localId)
-    const theirs = parsedJson(row.theirs)
-    return mine?.deleted_at === null && isRecord(theirs) ? [{ ...row, mine, theirs }] : []
+    if (mine?.deleted_at !== null) return []
+    // What both sides said alike has been changed here since, and is on its way.
+    const theirs = followWords(row.table, parsedRecord(stored), { before: parsedRecord(before), after: mine })
+    return [{ ...row, mine, theirs }]
   })
 }
 

@@ -1,4 +1,4 @@
-import { mendChapterOrder, novelPorts } from '../../novel/index.ts'
+import { mendChapterOrder, noteRestoredElsewhere, novelPorts } from '../../novel/index.ts'
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
@@ -22,6 +22,7 @@ import { forgetCloudRows } from './forget-cloud.ts'
 import { countWaitingRows } from './inbox.ts'
 import { letLostReferencesGo } from './keep-unsent.ts'
 import { ROW_CHECK_WORK_MS } from './limits.ts'
+import { fetchNewColumns, owesNewColumns } from './new-columns.ts'
 import { type PulledNews, takeBackLateFacts } from './news.ts'
 import type { RowSync } from './parts.ts'
 import { owesPull, pullRows } from './pull.ts'
@@ -142,6 +143,7 @@ async function orderChapters({ db, session, news, env }: RowSync): Promise<void>
       // The program may have ended before they were heard of.
       if (takeBackLateFacts(connection, projectId, env).length > 0)
         novelPorts.rebuildStoryProjections(connection, projectId)
+      noteRestoredElsewhere(connection, projectId, env)
       mendChapterOrder(connection, projectId, env)
       news.toOrder.delete(projectId)
     }, 'streamed')
@@ -149,6 +151,7 @@ async function orderChapters({ db, session, news, env }: RowSync): Promise<void>
 
 /** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */
 async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
+  if (!(await fetchNewColumns(sync, budget))) return
   if (await takeInRows(sync, budget)) {
     await bringSkillsInLine(sync)
     await backfillRows(sync, budget)
@@ -187,6 +190,7 @@ function countUnresolved(connection: Connection): number {
 export function hasMetadataSyncWork(db: LocalDatabase, { userId }: CloudSyncSession): boolean {
   return db.read(
     (connection) =>
+      owesNewColumns(connection) ||
       owesPull(connection) ||
       hasMetadataReconciliation(connection, userId) ||
       owesBackfill(connection, userId) ||

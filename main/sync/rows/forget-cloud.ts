@@ -1,10 +1,17 @@
 import { type Connection, SETTING_KEYS } from '../../runtime/index.ts'
-import { forgetKnownCopies, forgetKnownCursors, readFeedAnew } from '../outbox/index.ts'
+import {
+  forgetKnownCopies,
+  forgetKnownCursors,
+  forgetSyncCursor,
+  NEW_COLUMNS_CURSOR_SCOPE,
+  readFeedAnew,
+} from '../outbox/index.ts'
 
 /** The cloud has begun another dataset: everything here is new to it, and what was queued stays queued. */
 export function forgetCloudRows(connection: Connection, owner: string): void {
   forgetKnownCopies(connection, owner)
   forgetKnownCursors(connection, owner)
+  forgetSyncCursor(connection, NEW_COLUMNS_CURSOR_SCOPE)
   readFeedAnew(connection)
   connection.exec(`
     DELETE FROM sync_remote_inbox;

@@ -6,7 +6,8 @@ import type { SyncWorkBudget } from '../runs/budget.ts'
 import { LAYERS } from './layers.ts'
 import { APPLY_BYTES, APPLY_MS, APPLY_ROWS, GROUP_ROWS } from './limits.ts'
 import type { PulledNews } from './news.ts'
-import { type Receiver, type RemoteRow, takeInRow, UnusableRowError } from './take-in.ts'
+import { type Receiver, takeInRow } from './take-in.ts'
+import { type RemoteRow, UnusableRowError } from './write-row.ts'
 
 /** Rows of any other table wait for a program that knows what to do with them. */
 const APPLICABLE = JSON.stringify(Object.keys(LAYERS))

@@ -14,7 +14,7 @@ import {
   tombstoneEntity,
 } from '../outbox/index.ts'
 import { keepForRecovery, keepLostRow } from './recovery.ts'
-import { wordsDigest } from './words.ts'
+import { hasWordsOf } from './words.ts'
 
 /**
  * Keeps what no other computer has of a novel that is about to go without its author having looked at it here: chapters as
@@ -43,7 +43,7 @@ function readUnseen(
   const payload = snapshotEntityPayload(connection, table, localId)
   if (payload?.deleted_at !== null || !AUTHOR_WORDS[table].some((column) => payload[column])) return undefined
   const { confirmedWords } = readKnownCopy(connection, owner, table, localId)
-  return wordsDigest(table, payload) === confirmedWords ? undefined : payload
+  return hasWordsOf(table, payload, confirmedWords) ? undefined : payload
 }
 
 /** A chapter that goes before its text has come leaves no copy. What was written here about its story is kept by itself. */

@@ -15,7 +15,7 @@ import {
 } from '../../runtime/index.ts'
 import { type EntityTable, noteEntityChange } from '../outbox/index.ts'
 import { NEWS_MS } from './limits.ts'
-import type { RemoteRow } from './take-in.ts'
+import type { RemoteRow } from './write-row.ts'
 
 interface NovelNews {
   /** One row of each table, from which follows what pages show of it. */

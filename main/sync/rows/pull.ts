@@ -72,7 +72,7 @@ async function openFeed(sync: RowSync): Promise<string> {
 const scopeOf = ({ takesNothingAway }: RowSync) =>
   takesNothingAway ? RESTORE_CURSOR_SCOPE : METADATA_CURSOR_SCOPE
 
-const receiverOf = ({ session, fence, deviceId, takesNothingAway, env }: RowSync): Receiver => ({
+export const receiverOf = ({ session, fence, deviceId, takesNothingAway, env }: RowSync): Receiver => ({
   owner: session.userId,
   deviceId,
   generation: fence.carry().syncGeneration,

@@ -185,13 +185,13 @@ test('what did not travel with a row stays when two changes come together', asyn
     db.prepare("UPDATE chapters SET volume_id = '' WHERE id = ?").run(id)
     return id
   })
-  await change(desk, 'order_index', 5)
+  await change(desk, 'pov_type', 'third')
   await sync(desk, train)
   await change(train, 'title', 'The lamp')
-  await change(desk, 'order_index', 7)
+  await change(desk, 'pov_type', 'first')
   await sync(train, desk, train)
-  const find = 'SELECT title, order_index AS place, outline_summary AS plan FROM chapters WHERE id = ?'
-  expect(desk.all(find, chapterId)).toEqual([{ title: 'The lamp', place: 7, plan: 'The storm.' }])
+  const find = 'SELECT title, pov_type AS pov, outline_summary AS plan FROM chapters WHERE id = ?'
+  expect(desk.all(find, chapterId)).toEqual([{ title: 'The lamp', pov: 'first', plan: 'The storm.' }])
 })
 
 test('of two names the author has to choose one, and neither is lost', async () => {

@@ -15,8 +15,8 @@ import {
   computeSyncContentHash,
   type EntityPayload,
   type EntityTable,
-  entityIdOf,
   findNewestOperation,
+  followDeletion,
   findPurgeStage,
   forgetCloudDeletion,
   forgetEntityOperations,
@@ -26,7 +26,6 @@ import {
   keyConditionOf,
   keyValuesOf,
   type KnownCopy,
-  METADATA_ENTITY_REGISTRY,
   readFeedAnew,
   readKnownCopy,
   recordEntityConfirmation,
@@ -37,22 +36,12 @@ import {
   type TakenAlong,
 } from '../outbox/index.ts'
 import { askForCheck } from '../runs/daily-check.ts'
-import { askAnew, closeConflicts, findConflict } from './conflicts.ts'
+import { askAnew, closeConflicts, findConflict, openConflict } from './conflicts.ts'
 import { keepUnsentFacts } from './keep-unsent.ts'
 import { firstOperationOf, queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
-import { followWords, hasSameWords, joinRows, sentWordsOf, wordsDigest } from './words.ts'
-
-/** A row as it came from the cloud. */
-export interface RemoteRow {
-  entityType: EntityTable
-  localId: string
-  version: number
-  deleted: boolean
-  permanentlyDeleted: boolean
-  contentHash: string | null
-  payload: EntityPayload
-}
+import { followWords, hasSameWords, hasWordsOf, joinRows, sentWordsOf, wordsDigest } from './words.ts'
+import { type RemoteRow, writeJoinedRow, writeRow } from './write-row.ts'
 
 export interface Receiver {
   owner: string
@@ -60,11 +49,6 @@ export interface Receiver {
   generation: number
   takesNothingAway?: boolean
   env: Env
-}
-
-/** What was pulled can never be a row of this table. */
-export class UnusableRowError extends Error {
-  override name = 'UnusableRowError'
 }
 
 /**
@@ -103,10 +87,9 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     return true
   }
   const version = mine.version as number
+  // Deletions have no hash by which to tell one's own.
   const isOwn =
-    !theirs.permanentlyDeleted &&
-    theirs.version === known.attemptedVersion &&
-    theirs.contentHash === known.attemptedHash
+    !theirs.deleted && theirs.version === known.attemptedVersion && theirs.contentHash === known.attemptedHash
   // What this device has sent stands here already, or something newer. In a copied folder it may not.
   if (isOwn && theirs.version <= version) return false
 
@@ -118,43 +101,39 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (theirs.permanentlyDeleted) {
     if (unsent === 'restore') bringNovelBack(connection, theirs, receiver)
     else {
-      const isUnseen = unsent && mine.deleted_at === null && wordsDigest(table, mine) !== known.confirmedWords
+      const isUnseen = unsent && mine.deleted_at === null && !hasWordsOf(table, mine, known.confirmedWords)
       if (isUnseen) keepForRecovery(connection, { owner, table, localId, payload: mine }, env)
       letNovelGo(connection, theirs, env)
     }
     return true
   }
-  if (queued === 'delete' && isOnlyMoved(theirs, known)) {
-    deleteAgain(connection, theirs, env)
+  // Somebody has only moved it, or numbered it anew since another one before it went.
+  if (queued === 'delete' && !theirs.deleted && hasWordsOf(table, theirs.payload, known.confirmedWords)) {
+    goOver(connection, theirs, 'delete', env)
     return false
   }
-  const areLive = mine.deleted_at === null && !theirs.deleted
-  if (areLive && known.confirmedVersion > 0 && keepAsking(connection, { mine, theirs, known }, receiver))
-    return true
-  const rows = { mine, theirs: theirs.payload, before: known.confirmedWords }
-  const joined = queued && areLive && joinRows(table, rows)
-  if (joined) {
-    // What was sent last may have arrived unheard. Then whoever says the earlier words has put them back.
-    const sentVersion = known.attemptedVersion ?? 0
-    if (sentVersion > known.confirmedVersion && theirs.version > sentVersion) {
-      const payload = wordsDigest(table, mine) === known.confirmedWords ? mine : theirs.payload
-      keepForRecovery(connection, { owner, table, localId, payload }, env)
+  if (mine.deleted_at === null && !theirs.deleted) {
+    const versions = { mine, theirs, known }
+    if (known.confirmedVersion > 0 && keepAsking(connection, versions, receiver)) return true
+    const isJoined = theirs.version === version || (queued && known.confirmedWords !== null)
+    if (unsent && isJoined && !isSameRow(mine, theirs)) {
+      joinLivingRows(connection, versions, receiver)
+      return true
     }
-    const newest = Math.max(version, theirs.version)
-    writeJoinedRow(connection, { entityType: table, localId, payload: joined, version: newest }, env)
-    recordEntityUpdate(connection, table, localId, env)
-    return true
   }
-  const wins = theirs.version > version || (theirs.deleted && unsent !== 'restore')
+  const isWritten = theirs.version === version && !theirs.deleted && mine.deleted_at !== null
+  const wins = theirs.version > version || isWritten || (theirs.deleted && unsent !== 'restore')
   const loser = wins ? mine : theirs.payload
+  // A deleted row says what both had, unless it was rewritten just before: nobody else has those words.
   const isLoserDeleted = wins ? mine.deleted_at !== null : theirs.deleted
-  if (unsent && !isLoserDeleted && !hasSameWords(table, mine, theirs.payload))
-    keepForRecovery(connection, { owner, table, localId, payload: loser }, env)
+  const isSeen =
+    hasSameWords(table, mine, theirs.payload) ||
+    (isLoserDeleted && (known.confirmedWords === null || hasWordsOf(table, loser, known.confirmedWords)))
+  if (unsent && !isSeen) keepForRecovery(connection, { owner, table, localId, payload: loser }, env)
   if (!wins) {
     // A plain change does not go over a deletion.
-    const mustRestore = theirs.deleted && unsent === 'restore' && queued !== 'restore'
-    if (mustRestore) forgetEntityOperations(connection, table, localId)
-    if (mustRestore || (!queued && unsent && !isSameRow(mine, theirs)))
+    if (theirs.deleted) goOver(connection, theirs, 'restore', env)
+    else if (!queued && unsent)
       queueWholeRow(
         connection,
         { entityTable: table, entityId: localId, payload: mine, deviceId: receiver.deviceId },
@@ -171,13 +150,53 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   return true
 }
 
+interface BothVersions {
+  mine: EntityPayload
+  theirs: RemoteRow
+  known: KnownCopy
+}
+
+/**
+ * Each text stands as whoever changed it has it. Where both have written, the later version holds, and its author decides between
+ * two of the same.
+ */
+function joinLivingRows(
+  connection: Connection,
+  { mine, theirs, known }: BothVersions,
+  { owner, env }: Receiver,
+): void {
+  const { entityType: table, localId, payload } = theirs
+  const version = mine.version as number
+  const { row: joined, contested } = joinRows(table, { mine, theirs: payload, before: known.confirmedWords })
+  const isTheirs = theirs.version > version
+  const withTheirs = { ...joined, ...sentWordsOf(table, payload, contested) }
+  const row = isTheirs ? withTheirs : joined
+  const isQuestion = contested.length > 0 && theirs.version === version
+  // What was sent last may have arrived unheard. Then whoever says the earlier words has put them back.
+  const sentVersion = known.attemptedVersion ?? 0
+  const isUnheard = sentVersion > known.confirmedVersion && theirs.version > sentVersion
+  const isMineReplaced = contested.length > 0 ? isTheirs : hasWordsOf(table, mine, known.confirmedWords)
+  if (isUnheard || (contested.length > 0 && !isQuestion))
+    keepForRecovery(connection, { owner, table, localId, payload: isMineReplaced ? mine : payload }, env)
+  writeJoinedRow(
+    connection,
+    { entityType: table, localId, payload: row, version: Math.max(version, theirs.version) },
+    env,
+  )
+  const sent = isQuestion ? withTheirs : row
+  const isNews = computeSyncContentHash(table, sent) !== computeSyncContentHash(table, payload)
+  if (isNews || version > theirs.version) recordEntityUpdate(connection, table, localId, env)
+  else forgetEntityOperations(connection, table, localId)
+  if (isQuestion) openConflict(connection, { owner, table, localId, mine: row, theirs: withTheirs }, env)
+}
+
 /**
  * As long as the author has yet to decide between two texts, no newer version of the row does it for them. Whatever else has
  * changed comes in. Answers whether there is such a question.
  */
 function keepAsking(
   connection: Connection,
-  { mine, theirs, known }: { mine: EntityPayload; theirs: RemoteRow; known: KnownCopy },
+  { mine, theirs, known }: BothVersions,
   { owner, env }: Receiver,
 ): boolean {
   const { entityType: table, localId, payload } = theirs
@@ -194,33 +213,24 @@ function keepAsking(
   // Whoever wrote over the cloud's words had seen them, unless this computer did, and never heard that they had arrived.
   const mayBeOwn =
     (known.attemptedVersion ?? 0) > known.confirmedVersion ||
-    known.confirmedWords !== wordsDigest(table, conflict.theirs)
+    !hasWordsOf(table, conflict.theirs, known.confirmedWords)
   if (mayBeOwn && !hasSameWords(table, payload, conflict.theirs))
     keepForRecovery(connection, { owner, table, localId, payload: conflict.theirs }, env)
   return true
 }
 
-/** Whether nobody has written in a chapter since both had it: others may have deleted one before it, and so it has another number. */
-export const isOnlyMoved = (
-  theirs: RemoteRow,
-  { confirmedWords }: Pick<KnownCopy, 'confirmedWords'>,
-): boolean =>
-  theirs.entityType === 'chapters' &&
-  !theirs.deleted &&
-  confirmedWords !== null &&
-  wordsDigest('chapters', theirs.payload) === confirmedWords
-
-/** Goes over what others have made of the row. */
-export function deleteAgain(
+/** Sends what stands here as the next version of the row, whatever the cloud has of it. */
+function goOver(
   connection: Connection,
   { entityType: table, localId, version }: RemoteRow,
+  operation: 'delete' | 'restore',
   env: Env,
 ): void {
   statement(
     connection,
     `UPDATE ${table} SET version = max(version, ?) + 1 WHERE ${keyConditionOf(table)}`,
   ).run(version, ...keyValuesOf(table, localId))
-  recordRaisedVersion(connection, table, localId, 'delete', env)
+  recordRaisedVersion(connection, table, localId, operation, env)
 }
 
 /** Puts the cloud's row in the place of the one here, whatever is still owed of that one. */
@@ -234,6 +244,10 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
     callOffDeletion(connection, theirs, env)
     takeBackTakenAlong(connection, theirs, mine, env)
   }
+  const deletedAt = mine.deleted_at as number | null
+  const newTime = theirs.payload.deleted_at
+  if (theirs.deleted && deletedAt !== null && typeof newTime === 'number' && newTime !== deletedAt)
+    followDeletion(connection, { table, id: localId, deletedAt }, newTime, env)
   if (table === 'projects') markGone(connection, localId, false)
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
@@ -310,58 +324,6 @@ function removeChapterBody(connection: Connection, chapterId: string, projectId:
   purgeChapterYjsLocal(connection, chapterId)
   statement(connection, 'DELETE FROM chapter_revisions WHERE chapter_id = ?').run(chapterId)
   signalChapterTombstone({ chapterId, projectId })
-}
-
-/** Writes what was made of two versions of a row. The caller records it as a change. */
-export function writeJoinedRow(
-  connection: Connection,
-  row: Pick<RemoteRow, 'entityType' | 'localId' | 'payload' | 'version'>,
-  env: Env,
-): void {
-  writeRow(connection, { ...row, deleted: false }, false, env)
-}
-
-type WrittenRow = Pick<RemoteRow, 'entityType' | 'localId' | 'payload' | 'version' | 'deleted'>
-
-function writeRow(connection: Connection, theirs: WrittenRow, isNew: boolean, env: Env): void {
-  const { entityType: table, localId } = theirs
-  writeColumns(connection, theirs, isNew, env)
-  if (table === 'user_skill_contents' || table === 'user_skill_reference_contents')
-    projectUserSkillContent(connection, table, localId)
-}
-
-/** Writes the columns that came: an older program does not know all of them, and others stay as they are. */
-function writeColumns(connection: Connection, theirs: WrittenRow, isNew: boolean, env: Env): void {
-  const { entityType: table, localId, payload } = theirs
-  if (entityIdOf(table, payload) !== localId) throw new UnusableRowError('The row has another key.')
-  const { columns } = METADATA_ENTITY_REGISTRY[table]
-  const row: Record<string, unknown> = { ...payload, version: theirs.version }
-  row.deleted_at = theirs.deleted ? (row.deleted_at ?? env.now()) : null
-  const came = columns.filter((column) => row[column] !== undefined)
-  const values = came.map((column) => storable(row[column]))
-  if (!isNew) {
-    const changes = came.map((column) => `${column} = ?`).join(', ')
-    statement(connection, `UPDATE ${table} SET ${changes} WHERE ${keyConditionOf(table)}`).run(
-      ...values,
-      ...keyValuesOf(table, localId),
-    )
-    return
-  }
-  const isWhole = came.length === columns.length
-  const insert = isWhole ? (wholeInserts[table] ??= insertOf(table, came)) : insertOf(table, came)
-  statement(connection, insert).run(values)
-}
-
-/** New rows come by the thousand, with all columns: making up their statement would take longer than running it. */
-const wholeInserts: Partial<Record<EntityTable, string>> = {}
-
-const insertOf = (table: EntityTable, columns: readonly string[]) =>
-  `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`
-
-function storable(value: unknown): unknown {
-  if (typeof value === 'boolean') return Number(value)
-  if (value === null || typeof value === 'string' || typeof value === 'number') return value
-  throw new UnusableRowError('The row holds what no column can.')
 }
 
 const isSameRow = (mine: EntityPayload, theirs: RemoteRow) =>

@@ -438,3 +438,26 @@ export const SYNC_CHAPTERS_ONLY_MIGRATION: Migration = {
   sql: `DROP INDEX idx_chapters_live;
     CREATE INDEX idx_chapters_live ON chapters(id, project_id, deleted_at) WHERE deleted_at IS NULL AND id > '';`,
 }
+
+/** From now on it is noted which columns rows were taken in with. So far those were all that travelled. */
+export const SYNCED_COLUMNS_MIGRATION: Migration = {
+  version: 214,
+  name: 'synced_columns',
+  sql: `
+    INSERT INTO user_settings (key, value_json, updated_at)
+    SELECT 'sync.columns', json_group_object(name, json(columns)), 0 FROM (
+      SELECT tables.name, json_group_array(columns.name) AS columns
+      FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns
+      WHERE tables.type = 'table'
+        AND EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE name = 'updated_by_device_id')
+        AND columns.name <> 'last_synced_at' AND tables.name || '.' || columns.name NOT IN (
+          'projects.permanently_deleted', 'projects.last_restored_version', 'chapters.content', 'chapters.plain_text',
+          'chapters.word_count', 'chapters.body_revision', 'chapters.yjs_state', 'chapters.yjs_purged_at',
+          'chapters.text_hash', 'project_skill_bindings.resolved_skill_id', 'plotlines.status',
+          'plotlines.current_state', 'plotlines.last_advanced_chapter_id', 'plotlines.last_advanced_order',
+          'plotlines.start_chapter_id', 'plotlines.expected_resolution_chapter_id', 'plotlines.managed_kind'
+        )
+      GROUP BY tables.name
+    );
+  `,
+}

@@ -1,0 +1,160 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { TestCloud } from '../../backend/test-cloud.ts'
+import {
+  connectNovelPorts,
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+  deleteOutlineNode,
+  deleteProject,
+  listChapterRecovery,
+  restoreChapterRecovery,
+  restoreProject,
+  updateChapter,
+} from '../novel/index.ts'
+import { createAsset } from '../story/index.ts'
+import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
+import { keepUnsentWords } from './rows/keep-unsent.ts'
+import { openDataFolder, SyncedComputer } from './synced-computer.ts'
+
+let cloud: TestCloud
+let clearAway: () => void
+let desk: SyncedComputer
+let train: SyncedComputer
+let projectId: string
+let ids: string[]
+
+beforeAll(async () => {
+  cloud = await TestCloud.start()
+  clearAway = openDataFolder(cloud.userId)
+  connectNovelPorts({ keepUnsentWords })
+})
+afterAll(async () => {
+  await cloud.stop()
+  clearAway()
+})
+/** A novel of four chapters and one character, which both computers have. */
+beforeEach(async () => {
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  desk = SyncedComputer.withSyncOn(cloud)
+  train = SyncedComputer.withSyncOn(cloud)
+  projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
+  ids = []
+  for (const title of ['One', 'Two', 'Three', 'Four']) {
+    const id = await desk.do((db) => createChapter(db, { projectId, title }).id)
+    await desk.edit(id, (editor) => editor.write(`This is ${title}.`))
+    ids.push(id)
+  }
+  await desk.do((db) => createAsset(db, { projectId, name: 'Anna', type: 'character' }))
+  await sync()
+})
+
+/** The train comes to the cloud first. */
+async function sync(): Promise<void> {
+  for (const computer of [train, desk, train, desk, train, desk]) {
+    await computer.syncRows()
+    await computer.syncTexts()
+  }
+}
+const remove = (computer: SyncedComputer, place: number) =>
+  computer.do((db) => deleteChaptersInTransaction(db, [ids[place]!]))
+const trashIn = (computer: SyncedComputer) => computer.db.read((db) => listChapterRecovery(db))
+const takeOut = (computer: SyncedComputer) =>
+  computer.do((db) => restoreChapterRecovery(db, listChapterRecovery(db)[0]!.id))
+const chaptersIn = (computer: SyncedComputer) =>
+  computer
+    .all('SELECT order_index AS number, title FROM chapters WHERE deleted_at IS NULL ORDER BY number')
+    .map((row) => Object.values(row as object).join(' '))
+const titlesIn = (computer: SyncedComputer) => chaptersIn(computer).map((chapter) => chapter.slice(2))
+
+test('what two computers delete while they are apart stays deleted', async () => {
+  await remove(train, 1)
+  await remove(desk, 2)
+  await sync()
+  expect([titlesIn(desk), titlesIn(train)]).toEqual([
+    ['One', 'Four'],
+    ['One', 'Four'],
+  ])
+})
+
+test('a chapter that is deleted by mistake and taken out of the trash is there once, whatever the other computer deletes', async () => {
+  await remove(train, 0)
+  await remove(desk, 1)
+  await takeOut(desk)
+  await sync()
+  expect(titlesIn(desk).toSorted()).toEqual(['Four', 'Three', 'Two'])
+})
+
+test('the plan of a deleted chapter can still be found somewhere, whatever the other computer deletes', async () => {
+  for (const place of [0, 1, 2]) await remove(train, place)
+  await desk.do((db) =>
+    updateChapter(db, { id: ids[3]!, title: 'The lamp', outlineSummary: 'She finds the letters.' }),
+  )
+  await remove(desk, 3)
+  await sync()
+  for (const { id } of trashIn(desk)) await desk.do((db) => restoreChapterRecovery(db, id))
+  const everything = desk.db.read((db) => [
+    db.prepare('SELECT outline_summary FROM chapters').all(),
+    listSyncRecovery(db).map(({ id }) => previewSyncRecovery(db, id)),
+  ])
+  expect(JSON.stringify(everything)).toContain('She finds the letters.')
+})
+
+test('chapters that two computers add while they are apart are numbered one after the other', async () => {
+  for (const [computer, title] of [
+    [desk, 'Desk'],
+    [train, 'Train'],
+  ] as const)
+    await computer.do((db) => createChapter(db, { projectId, title }))
+  await sync()
+  expect(chaptersIn(desk).map((chapter) => chapter[0])).toEqual(['1', '2', '3', '4', '5', '6'])
+})
+
+test('a chapter that was taken out of the trash on one computer is in the trash of neither', async () => {
+  await remove(desk, 1)
+  await sync()
+  await takeOut(desk)
+  await sync()
+  expect([trashIn(desk), trashIn(train)].map((trash) => trash.map(({ title }) => title))).toEqual([[], []])
+})
+
+test('a chapter that two computers take out of the trash while they are apart is there once', async () => {
+  await remove(desk, 1)
+  await sync()
+  for (const computer of [desk, train]) await takeOut(computer)
+  await sync()
+  for (const computer of [desk, train]) {
+    expect(chaptersIn(computer)).toEqual(['1 One', '2 Two', '3 Three', '4 Four'])
+    const [, { id }] = computer.all(
+      'SELECT id FROM chapters WHERE deleted_at IS NULL ORDER BY order_index',
+    ) as [unknown, { id: string }]
+    expect((await computer.read(id)).trim()).toBe('This is Two.')
+  }
+})
+
+test('a chapter that somebody adds while another computer deletes every volume has one', async () => {
+  const volumes = train.all("SELECT id FROM outline_nodes WHERE node_type = 'volume'") as { id: string }[]
+  await train.do((db) => {
+    deleteChaptersInTransaction(db, ids)
+    for (const { id } of volumes) deleteOutlineNode(db, id)
+  })
+  await desk.do((db) => createChapter(db, { projectId, title: 'Five' }))
+  await sync()
+  for (const computer of [desk, train]) {
+    expect(chaptersIn(computer)).toEqual(['1 Five'])
+    const homes = computer.all(
+      `SELECT 1 FROM chapters JOIN outline_nodes AS volumes ON volumes.id = volume_id
+       WHERE chapters.deleted_at IS NULL AND volumes.deleted_at IS NULL`,
+    )
+    expect(homes).toHaveLength(1)
+  }
+})
+
+test('a novel comes back with its cast where the other computer has deleted the novel alone', async () => {
+  await desk.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: true }))
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  await train.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: false }))
+  await sync()
+  await desk.do((db) => restoreProject(db, projectId))
+  expect(desk.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([{ name: 'Anna' }])
+})
