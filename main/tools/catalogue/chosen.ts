@@ -27,6 +27,8 @@ export function assertOwnChapter(
 
 interface Candidate {
   kind: 'chapter' | 'asset'
+  /** Characters, places and all other assets are sorts of their own. */
+  sort: string
   id: string
   name: string
   /** How the author tells it from others of that name. */
@@ -36,7 +38,7 @@ interface Candidate {
 const LISTED = 8
 
 /**
- * Refuses to write to something whose name others share, unless its author has pointed at it: in the message that the run
+ * Refuses to write to something whose name others of its sort share, unless its author has pointed at it: in the message that the run
  * answers, or by confirming a plan that names the chapter. An id that was chosen counts, whatever it is called since.
  */
 export function assertEntityWriteTarget(
@@ -49,7 +51,9 @@ export function assertEntityWriteTarget(
   const isChinese = scope.language === 'zh-CN'
   const all = listCandidates(connection, projectId, isChinese)
   const own = all.find(({ kind, id }) => kind === target.kind && id === target.id)
-  const alike = own ? all.filter(({ names }) => names.includes(own.names[0]!)).map(({ label }) => label) : []
+  const alike = all
+    .filter(({ sort, names }) => sort === own?.sort && names.includes(own.names[0]!))
+    .map(({ label }) => label)
   if (alike.length < 2) return
   const others = alike.length - LISTED
   const listed = alike.slice(0, LISTED).join(isChinese ? '；' : '; ')
@@ -100,6 +104,7 @@ function listCandidates(
   return [
     ...chapters.map(({ id, name, number }) => ({
       kind: 'chapter' as const,
+      sort: 'chapter',
       id,
       name,
       names: [comparableName(name)],
@@ -109,6 +114,7 @@ function listCandidates(
     })),
     ...assets.map(({ id, name, type, owner, metadata }) => ({
       kind: 'asset' as const,
+      sort: type!,
       id: id!,
       name: name!,
       names: [name!, ...collectAssetAliases(metadata)].map(comparableName),

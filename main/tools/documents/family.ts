@@ -32,7 +32,7 @@ export interface DocumentFamily {
   narrow?: (
     scope: ToolScope,
     documents: readonly DocumentEntry[],
-    pattern: RegExp,
+    isIn: (text: string) => boolean,
   ) => Promise<DocumentEntry[]>
   /**
    * Takes back how a model sets a text where the author's own does without. `replaced` is what goes for it, `whole` the

@@ -1,23 +1,35 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
-import { comparableText, isWholeWord } from '../../../shared/text/index.ts'
+import { isWholeWord } from '../../../shared/text/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { locatorFields } from './input.ts'
-import { type NamedDocument, namedDocuments } from './named.ts'
+import { isIn, type LookedFor, lookForPhrase, lookForWords, readAlike } from './looked-for.ts'
+import { meantDocuments, type NamedDocument } from './named.ts'
 
 interface Hit {
   offset: number
   excerpt: string
 }
 
+interface FoundDocument extends NamedDocument {
+  hits?: Hit[]
+  /** What of them the author sees. */
+  shownHits?: Hit[]
+}
+
 const MAX_HITS = 3
 const BEFORE_HIT = 80
 const BEHIND_HIT = 120
+/** Of a place whose words stand far apart. */
+const LONGEST_HIT = 400
 /** So many texts are read before whoever else waits has a turn. */
 const READ_AT_ONCE = 50
 
-/** Finding shows nothing: only what was read can be changed. */
+/**
+ * Finding shows nothing: only what was read can be changed. A model that finds nothing says that the book doesn't have it, so
+ * the search goes on: in titles, then for the same words in texts, then for all of them in one paragraph.
+ */
 export const findDocuments = (scope: ToolScope) =>
   defineTool({
     description:
@@ -31,13 +43,11 @@ export const findDocuments = (scope: ToolScope) =>
     }),
     access: () => ({ mode: 'shared', reads: [['documents']] }),
     async run({ query = '', in: place = 'title', offset = 0, limit = 20, ...wanted }) {
-      const documents = scope.database.read((connection) => namedDocuments(connection, scope, wanted))
-      const found =
-        query && place === 'text'
-          ? await searchTexts(scope, documents, query)
-          : documents
-              .filter(hasTitleWith(query))
-              .map((document) => ({ ...document, hits: undefined, shownHits: undefined }))
+      const documents = scope.database.read((connection) => meantDocuments(connection, scope, wanted))
+      const titled = !query || place === 'title' ? documents.filter(hasTitleWith(query)) : []
+      let found: FoundDocument[] = titled
+      for (const lookedFor of query ? [lookForPhrase(query), lookForWords(query)] : [])
+        if (!found.length && lookedFor) found = await searchTexts(scope, documents, lookedFor)
       const page = found.slice(offset, offset + limit)
       const end = offset + page.length
       const hasMore = page.length > 0 && end < found.length
@@ -58,32 +68,35 @@ export const findDocuments = (scope: ToolScope) =>
   })
 
 function hasTitleWith(query: string): (document: NamedDocument) => boolean {
-  const wanted = comparableText(query.trim())
+  const wanted = readAlike(query)
   return ({ locator: { name, section = '' } }) =>
-    comparableText(name).includes(wanted) || comparableText(section).includes(wanted)
+    [name, section].some((title) => readAlike(title).includes(wanted))
 }
 
-async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[], query: string) {
-  const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu')
-  const found: (NamedDocument & { hits: Hit[]; shownHits: Hit[] })[] = []
-  for (const [index, document] of (await narrowed(scope, documents, pattern)).entries()) {
+async function searchTexts(
+  scope: ToolScope,
+  documents: readonly NamedDocument[],
+  lookedFor: LookedFor,
+): Promise<FoundDocument[]> {
+  const found: FoundDocument[] = []
+  for (const [index, document] of (await narrowed(scope, documents, lookedFor)).entries()) {
     if (index % READ_AT_ONCE === 0) await nextTurn()
     const { family, path } = document
     const { text } = await family.read(scope, path)
-    const hits = hitsIn(text, pattern)
+    const hits = hitsIn(text, lookedFor)
     if (!hits.length) continue
     const fields = family.shown?.(scope, path, text)
-    const shownHits = fields ? fields.flatMap(({ after = '' }) => hitsIn(after, pattern)) : hits
+    const shownHits = fields ? fields.flatMap(({ after = '' }) => hitsIn(after, lookedFor)) : hits
     found.push({ ...document, hits, shownHits })
   }
   return found
 }
 
-function hitsIn(text: string, pattern: RegExp): Hit[] {
+function hitsIn(text: string, lookedFor: LookedFor): Hit[] {
   const hits: Hit[] = []
-  for (const { index, 0: match } of text.matchAll(pattern)) {
-    const excerpt = surroundingsOf(text, index, index + match.length)
-    if (hits.push({ offset: index, excerpt }) === MAX_HITS) break
+  for (const { start, end } of lookedFor(text)) {
+    const excerpt = surroundingsOf(text, start, Math.min(end, start + LONGEST_HIT))
+    if (hits.push({ offset: start, excerpt }) === MAX_HITS) break
   }
   return hits
 }
@@ -100,12 +113,12 @@ function surroundingsOf(text: string, from: number, to: number): string {
 async function narrowed(
   scope: ToolScope,
   documents: readonly NamedDocument[],
-  pattern: RegExp,
+  lookedFor: LookedFor,
 ): Promise<NamedDocument[]> {
   const left: NamedDocument[] = []
   for (const family of new Set(documents.map((document) => document.family))) {
     const own = documents.filter((document) => document.family === family)
-    const entries = (await family.narrow?.(scope, own, pattern)) ?? own
+    const entries = (await family.narrow?.(scope, own, (text) => isIn(lookedFor, text))) ?? own
     left.push(...entries.map((entry) => ({ ...entry, family })))
   }
   return left

@@ -21,8 +21,7 @@ export function matchesLocator(
     (kind === undefined || candidate.kind === kind) &&
     (name === undefined || candidate.name === name) &&
     (section === undefined || candidate.section === section) &&
-    // Some models write numbers as text.
-    Object.entries(filter).every(([key, value]) => String(candidate.filter?.[key]) === String(value))
+    Object.entries(filter).every(([key, value]) => candidate.filter?.[key] === value)
   )
 }
 

@@ -1,4 +1,3 @@
-import { comparableText } from '../../../shared/text/index.ts'
 import {
   DocumentError,
   enqueueToolObservation,
@@ -12,6 +11,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { familiesOf } from './families.ts'
 import type { DocumentEntry, DocumentFamily } from './family.ts'
 import { aliasKey, type DocumentQuery, matchesLocator, queryOfAlias } from './locators.ts'
+import { readAlike } from './looked-for.ts'
 
 export interface NamedDocument extends DocumentEntry {
   family: DocumentFamily
@@ -70,15 +70,26 @@ export async function resolveNamedDocument(scope: ToolScope, wanted: DocumentQue
   return document
 }
 
-/** Models write titles with the signs and letters of their own: where none is called exactly so, those that read alike. */
-function meantDocuments(connection: Connection, scope: ToolScope, wanted: DocumentQuery): NamedDocument[] {
+/**
+ * Models write titles with the signs and letters of their own, and numbers as text: where none is called exactly so, those
+ * that read alike.
+ */
+export function meantDocuments(
+  connection: Connection,
+  scope: ToolScope,
+  wanted: DocumentQuery,
+): NamedDocument[] {
   const exact = namedDocuments(connection, scope, wanted)
-  const { name, ...others } = wanted
-  if (exact.length || name === undefined) return exact
-  const alike = comparableText(name)
-  return namedDocuments(connection, scope, others).filter(
-    ({ locator }) => comparableText(locator.name) === alike,
-  )
+  const { kind, name, section, filter: { project, ...filter } = {} } = wanted
+  if (exact.length) return exact
+  const asked = { name, section, ...filter }
+  const inNovel = { kind, ...(project !== undefined && { filter: { project } }) }
+  return namedDocuments(connection, scope, inNovel).filter(({ locator }) => {
+    const own: Record<string, unknown> = { ...locator, ...locator.filter }
+    return Object.entries(asked).every(
+      ([key, value]) => value === undefined || readAlike(String(own[key] ?? '')) === readAlike(String(value)),
+    )
+  })
 }
 
 /** Whoever has read a document by its whole name may leave some of that out later, and still means the same one. */

@@ -192,8 +192,9 @@ test('of two plans in one answer the second is proposed again, now that there is
 })
 
 test('a plan says which chapter is meant, and ends with the message that it was made for', async () => {
-  await talk.database.writeTransaction((db) => updateChapter(db, { id: chapterIds[1]!, title: 'Mei' }))
-  const write = { name: 'replace_document', args: { kind: 'chapter', name: 'Mei', content: 'It rained.' } }
+  await talk.database.writeTransaction((db) => updateChapter(db, { id: chapterIds[1]!, title: 'Storm' }))
+  const storm = { kind: 'chapter', name: 'Storm', filter: { number: 2 } }
+  const write = { name: 'replace_document', args: { ...storm, content: 'It rained.' } }
   expect((await talk.call([write]))[0]).toMatchObject({ code: 'AUTHOR_SELECTION_REQUIRED' })
   const planned = await talk.call([look(1)], [manage('replace', planFor([1, 'It rains']))], [write])
   expect(planned.at(-1)).toMatchObject({ saved: true })

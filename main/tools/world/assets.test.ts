@@ -299,13 +299,18 @@ test('a bond is made once, holds from the beginning, and its history can be set 
   expect(relations).toMatchObject([{ relationType: 'rival', description: 'Since the flood.' }])
 })
 
-test('of two things with one name only that is written at which the author has pointed', async () => {
+test('of two characters with one name only that is written at which the author has pointed', async () => {
   await automatic()
-  await edit((db) => createChapter(db, { projectId, title: 'mei' }))
+  await edit((db) => {
+    createChapter(db, { projectId, title: 'Mei' })
+    createAsset(db, { projectId, type: 'event', name: 'Mei' })
+    const known = { ...systemEnv, now: () => 1 }
+    createAsset(db, { projectId, type: 'character', name: 'The other one', aliases: ['mei'] }, {}, known)
+  })
   const change = { calls: [assets('update', { ref: mei, importance: 5 })] }
   await talk.send('Mei matters.', LIST, change, DONE)
   expect(await talk.settled()).toBe('completed')
-  expect(lastAnswer()).toMatch(/chapter 1, \\"mei\\", of this novel; character \\"Mei\\"/)
+  expect(lastAnswer()).toMatch(/character \\"Mei\\" of this novel; character \\"The other one\\"/)
   talk.references = [{ type: 'asset', projectId, assetId: ids.Mei!, label: 'Mei as she was' }]
   await talk.send('She matters.', change, DONE)
   expect(await talk.settled()).toBe('completed')

@@ -84,6 +84,23 @@ test('a chapter is found by its title or by words that are not stored yet, and t
   expect(text).toMatchObject({ content: RAIN, editable: true })
 })
 
+test.each([
+  ['It’s late “now”, he said.', "it's late \"now\""],
+  ['阿九还没走，白塔就亮了。', '阿九 白塔'],
+  ['阿九还没走，白塔就亮了。', '还没走,白塔'],
+  ['Mei burned the letter.\nNobody saw it.', 'letter burned'],
+  ['Mei burned the letter.\nNobody saw it.', 'the letter. Nobody'],
+  ['Trên bến tàu.'.normalize('NFD'), 'BẾN TÀU'],
+])('in %j stands what somebody looks for as %j', async (text, query) => {
+  await authorWrites(1, text)
+  const [found, nothing] = await talk.call([
+    { name: 'find_documents', args: { query } },
+    { name: 'find_documents', args: { query: 'letter nobody', kind: 'chapter' } },
+  ])
+  expect(found).toMatchObject({ items: [{ read: harbour, hits: [{ excerpt: expect.any(String) }] }] })
+  expect(nothing).toMatchObject({ totalMatches: 0 })
+})
+
 test('a chapter is written twice in a run, and each text can be taken back until the author goes on writing', async () => {
   await talk.database.writeTransaction((db) =>
     updateChapter(db, { id: chapterIds[0]!, estimatedWordCount: 1000 }),

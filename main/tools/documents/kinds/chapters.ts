@@ -36,7 +36,7 @@ import { documentPath, parseDocumentPath } from '../paths.ts'
 import { wantedInNovel } from './own-novel.ts'
 
 const KIND = 'chapter'
-const SEARCHED_AT_ONCE = 200
+const SEARCHED_AT_ONCE = 40
 
 /** The prose of a novel's chapters, a line for each paragraph. */
 export const chapterProse: DocumentFamily = {
@@ -61,7 +61,7 @@ export const chapterProse: DocumentFamily = {
     return documentOf(path, await requireChapterDocumentService().readProse(chapterOf(scope, path)))
   },
   handOverTyped: async () => applicationPorts.application?.handOverTyped(),
-  async narrow(scope, documents, pattern) {
+  async narrow(scope, documents, isIn) {
     // Nothing is found in a text that is still on its way.
     const chapterIds = documents.map(({ path }) => chapterIdOf(path))
     try {
@@ -73,13 +73,11 @@ export const chapterProse: DocumentFamily = {
         'Texts of some chapters are still on their way from the cloud, so not all chapters can be searched. Name another kind or a single chapter, or try again later.',
       )
     }
-    // Stored texts have two breaks where the assistant reads one.
-    if (pattern.source.includes('\\n')) return [...documents]
     const left: DocumentEntry[] = []
     for (let from = 0; from < documents.length; from += SEARCHED_AT_ONCE) {
       await nextTurn()
       const own = documents.slice(from, from + SEARCHED_AT_ONCE)
-      left.push(...scope.database.read((connection) => chaptersWith(connection, own, pattern)))
+      left.push(...scope.database.read((connection) => chaptersWith(connection, own, isIn)))
     }
     return left
   },
@@ -267,7 +265,7 @@ const selectChapters = (index = '') => `
 function chaptersWith(
   connection: Connection,
   documents: readonly DocumentEntry[],
-  pattern: RegExp,
+  isIn: (text: string) => boolean,
 ): DocumentEntry[] {
   const read = statement(
     connection,
@@ -276,7 +274,7 @@ function chaptersWith(
   )
   return documents.filter(({ path }) => {
     const { text, lags } = read.get(chapterIdOf(path)) as { text: string | null; lags: number }
-    return lags || (text ?? '').search(pattern) >= 0
+    return lags || isIn(text ?? '')
   })
 }
 

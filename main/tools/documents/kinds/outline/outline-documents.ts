@@ -137,14 +137,12 @@ function outlines(kind: OutlineKind): DocumentFamily {
     find: isVolume
       ? findVolumes
       : findByChapter(kind, (projectId, chapterId) => outlinePath(projectId, kind, chapterId)),
-    async narrow(scope, documents, pattern) {
+    async narrow(scope, documents, isIn) {
       const rows = scope.database.read((connection) =>
         readOutlines(connection, resolveAgentProjectId(connection, scope), kind),
       )
       const speaking = new Set(
-        rows
-          .filter(({ name, summary }) => `${name}\n${summary ?? ''}`.search(pattern) >= 0)
-          .map(({ id }) => id),
+        rows.filter(({ name, summary }) => isIn(`${name}\n${summary ?? ''}`)).map(({ id }) => id),
       )
       return documents.filter(({ path }) => speaking.has(parseDocumentPath(path).segments[3]!))
     },
