@@ -85,7 +85,7 @@ test('a chapter is found by its title or by words that are not stored yet, and t
 })
 
 test.each([
-  ['It’s late “now”, he said.', "it's late \"now\""],
+  ['It’s late “now”, he said.', 'it\'s late "now"'],
   ['阿九还没走，白塔就亮了。', '阿九 白塔'],
   ['阿九还没走，白塔就亮了。', '还没走,白塔'],
   ['Mei burned the letter.\nNobody saw it.', 'letter burned'],
