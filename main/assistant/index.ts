@@ -37,6 +37,7 @@ import { revokeAndDrainSessionTree } from './turn/end-session.ts'
 import { tellRunEnd } from './turn/run-ends.ts'
 
 export {
+  hasAttachmentDir,
   listSessionAttachments,
   openAttachment,
   type OpenAttachment,

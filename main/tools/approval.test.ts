@@ -179,6 +179,7 @@ test.each([
     ],
     'the same words',
   ],
+  ['a fifth question', Array.from({ length: 5 }, () => ['Mei', 'Wren']), 'at most 4 questions'],
 ])('%s raises nothing, and the model hears how to ask', async (_what, choices, told) => {
   const questions = choices.map((labels) => ({
     question: 'Who?',

@@ -17,7 +17,7 @@ import { ScriptedConversation } from './scripted-conversation.ts'
 
 /** Stands in for a tool that asks unless its author has chosen otherwise. */
 registerTools(async () => ({
-  read_template: () =>
+  sync_chapter_story: () =>
     defineTool({ description: 'A tool of this test.', input: z.object({}), run: () => ({ ok: true }) }),
 }))
 
@@ -68,12 +68,12 @@ test.each([
   expect(tools.includes('read_document')).toBe(knows)
   expect(JSON.stringify(messages).includes('No dreams.')).toBe(knows)
   for (const name of writes) expect(tools).toContain(name)
-  for (const name of ['edit_document', 'manage_assets', 'manage_memory', 'ask'])
+  for (const name of ['edit_document', 'manage_assets', 'manage_memory', 'ask', 'read_template', 'read_file'])
     expect(tools).not.toContain(name)
 })
 
 test('nobody is asked for a helper: it hears so, and goes on', async () => {
-  const runId = await sendOut('reading_helper', callOf('read_template', {}), { text: ['Left open.'] })
+  const runId = await sendOut('chapter_helper', callOf('sync_chapter_story', {}), { text: ['Left open.'] })
   expect(await settled(runId)).toBe('completed')
   expect(talk.results()).toMatchObject([{ code: 'AUTHOR_REQUIRED' }])
 })

@@ -26,9 +26,7 @@ export const MAX_ASK_ANSWERS = 5
 
 export function normalizeAskQuestions(input: unknown): AskQuestion[] {
   const { questions } = asObject(input) ?? {}
-  return listOf(questions)
-    .flatMap((given) => normalizeQuestion(given) ?? [])
-    .slice(0, MAX_ASK_QUESTIONS)
+  return listOf(questions).flatMap((given) => normalizeQuestion(given) ?? [])
 }
 
 function normalizeQuestion(given: unknown): AskQuestion | null {

@@ -66,9 +66,9 @@ const write = { effect: 'local_write', access: 'exclusive' } as const
 export const TOOLS = {
   list_projects: { agents: ['general'], ...read },
   get_writing_overview: { agents: ['general'], ...read },
-  list_templates: { agents: READERS, ...read, lazyGroup: 'templates' },
-  list_research: { agents: READERS, ...read, lazyGroup: 'research' },
-  list_rankings: { agents: READERS, ...read, lazyGroup: 'research' },
+  list_templates: { agents: AUTHORS, ...read, lazyGroup: 'templates' },
+  list_research: { agents: AUTHORS, ...read, lazyGroup: 'research' },
+  list_rankings: { agents: AUTHORS, ...read, lazyGroup: 'research' },
   search_novel_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
   read_chapter_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
   write_planned_chapter: {
@@ -259,16 +259,16 @@ export const TOOLS = {
   },
   search_product_guide: { agents: AUTHORS, ...read, lazyGroup: 'guide' },
   read_product_guide: { agents: AUTHORS, ...read, lazyGroup: 'guide' },
-  read_research_source: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'research' },
+  read_research_source: { agents: AUTHORS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'research' },
   read_research_report: {
-    agents: READERS,
+    agents: AUTHORS,
     ...read,
     approval: 'ordinary',
     resultBytes: LONG_RESULT,
     lazyGroup: 'research',
   },
   read_template: {
-    agents: READERS,
+    agents: AUTHORS,
     ...read,
     approval: 'ordinary',
     resultBytes: LONG_RESULT,
@@ -279,7 +279,7 @@ export const TOOLS = {
   search_file_content: { agents: READERS, ...read, lazyGroup: 'files' },
   read_tool_result: { agents: EVERYBODY, ...read },
   read_skill: { agents: READERS, ...read, resultBytes: 96 * 1024 },
-  list_skills: { agents: READERS, ...read, lazyGroup: 'skills' },
+  list_skills: { agents: AUTHORS, ...read, lazyGroup: 'skills' },
   manage_memory: { agents: AUTHORS, ...write, approval: 'always' },
   /** Answered by the author; no body of it ever runs. */
   ask: { agents: AUTHORS, effect: 'read_only', access: 'coordination', approval: 'never' },

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AppIpcError } from '../../ipc/index.ts'
@@ -23,6 +24,9 @@ export function getSessionAttachmentDir(sessionId: string, paths: LocalDataPaths
   if (!PLAIN_ID.test(sessionId)) throw new AppIpcError('NOT_FOUND', 'Assistant session does not exist.')
   return join(paths.attachmentsPath, sessionId)
 }
+
+/** Whether the author has ever handed over a file there. */
+export const hasAttachmentDir = (sessionId: string): boolean => existsSync(getSessionAttachmentDir(sessionId))
 
 /** Where the text of a file lies, without an ending. */
 export const textPlaceOf = (folder: string, file: string): string => join(folder, HIDDEN, file)

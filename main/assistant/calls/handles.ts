@@ -144,6 +144,23 @@ export function resolveReference(
   return { kind: 'object', objectKind, id: key, revision }
 }
 
+const LISTED_BY: Record<string, string> = {
+  chapter: 'list_chapters',
+  asset: 'list_assets',
+  plotline: 'list_plotlines',
+  volume: 'list_outline_nodes',
+}
+
+/** Of several names in one call the model must know which one is meant. */
+function refuseUnknown(value: unknown, kind: string): never {
+  const given = typeof value === 'string' ? value.slice(0, 100) : ''
+  const tool = LISTED_BY[kind] ?? 'a tool that lists or reads it'
+  throw new DocumentError(
+    'UNKNOWN_HANDLE',
+    `"${given}" is no ref of any ${kind} here. Take the ref from ${tool}.`,
+  )
+}
+
 /** What a handle, or an id that the conversation has seen, stands for, in the version that the model knows. */
 export function resolveHandle(
   connection: Connection,
@@ -152,7 +169,7 @@ export function resolveHandle(
   kind: string,
 ): { id: string; version: string; ref: string } {
   const known = typeof value === 'string' && value ? findObserved(connection, scope, kind, value) : undefined
-  if (!known) throw new DocumentError('UNKNOWN_HANDLE', `Use a read/list tool to find this ${kind} first.`)
+  if (!known) refuseUnknown(value, kind)
   const { version } = known
   if (version === null) throw new DocumentError('READ_REQUIRED', `Read this ${kind} before changing it.`)
   return { ...known, version }
@@ -180,7 +197,7 @@ export function resolveMention(
   kind: string,
 ): string {
   const known = findObserved(connection, scope, kind, value)
-  if (!known) throw new DocumentError('UNKNOWN_HANDLE', `Use a read/list tool to find this ${kind} first.`)
+  if (!known) refuseUnknown(value, kind)
   return known.id
 }
 

@@ -21,7 +21,9 @@ export function spawnSubagent(scope: ToolScope) {
       .trim()
       .min(1)
       .max(20_000)
-      .describe('All that it needs to know of its task: it has none of your messages.'),
+      .describe(
+        'All that it needs to know of its task: it has none of your messages, and sees no plan but its own chapter’s. If the chapter before isn’t written yet, say how that ends.',
+      ),
     label: z.string().trim().min(1).max(80).optional().describe('A few words for the author.'),
     chapterId: z
       .string()

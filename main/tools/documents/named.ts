@@ -85,9 +85,13 @@ export function meantDocuments(
   const asked = { name, section, ...filter }
   const inNovel = { kind, ...(project !== undefined && { filter: { project } }) }
   return namedDocuments(connection, scope, inNovel).filter(({ locator }) => {
-    const own: Record<string, unknown> = { ...locator, ...locator.filter }
+    const own: Record<string, string | number | undefined> = {
+      name: locator.name,
+      section: locator.section,
+      ...locator.filter,
+    }
     return Object.entries(asked).every(
-      ([key, value]) => value === undefined || readAlike(String(own[key] ?? '')) === readAlike(String(value)),
+      ([key, value]) => value === undefined || readAlike(`${own[key] ?? ''}`) === readAlike(`${value}`),
     )
   })
 }

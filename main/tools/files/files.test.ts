@@ -64,6 +64,7 @@ test('a document is read by its sections, and a text by lines', async () => {
   const answers = await call(
     ['read_file', { path }],
     ['read_file', { path, chapter: 'Ebb' }],
+    ['read_file', { path, chapter: '2' }],
     ['read_file', { path, chapter: 'Tide' }],
     ['read_file', { path, chapter: 9 }],
     ['read_file', { path: 'notes.txt', startLine: 2, lineCount: 2 }],
@@ -72,6 +73,7 @@ test('a document is read by its sections, and a text by lines', async () => {
   )
   expect(answers).toMatchObject([
     { totalSections: 3, sections: [{ title: 'Tide', read: { path, chapter: 1 } }, {}, {}] },
+    { content: 'The lamp.' },
     { content: 'The lamp.' },
     { status: 'chapter_ambiguous', numbers: [1, 3] },
     { status: 'chapter_not_found' },

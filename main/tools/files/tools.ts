@@ -3,13 +3,15 @@ import { z } from 'zod'
 import type { SessionAttachment } from '../../../shared/assistant/index.ts'
 import { DocumentError, handleScopeId } from '../../assistant/calls/index.ts'
 import {
+  hasAttachmentDir,
   listSessionAttachments,
   openAttachment,
   type OpenAttachment,
   type ToolScope,
 } from '../../assistant/index.ts'
 import { warnErrorMetadata } from '../../runtime/index.ts'
-import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
+import { defineTool, type ToolDefinition, type ToolFactories } from '../catalogue/tool.ts'
+import { readAlike } from '../documents/looked-for.ts'
 import { toolPorts } from '../ports.ts'
 import { type FoundLine, SearchFailedError, type SearchFailure, searchTexts } from './search-program.ts'
 
@@ -244,11 +246,13 @@ async function readSection(
   chapter: number | string,
 ) {
   const { sections } = text.index
-  const numbers = sections.flatMap(({ title }, at) =>
-    chapter === at + 1 || (typeof chapter === 'string' && title === chapter.normalize('NFC')) ? [at + 1] : [],
+  const titled = sections.flatMap(({ title }, at) =>
+    typeof chapter === 'string' && readAlike(title) === readAlike(chapter) ? [at + 1] : [],
   )
-  const [number] = numbers
-  if (number === undefined)
+  // Some models write numbers as text.
+  const numbers = titled.length ? titled : [Number(chapter)]
+  const section = sections[numbers[0]! - 1]
+  if (!section)
     return { status: 'chapter_not_found', message: `There is no such section. There are ${sections.length}.` }
   if (numbers.length > 1)
     return {
@@ -256,12 +260,11 @@ async function readSection(
       message: 'Several sections have this title. Use a number.',
       numbers,
     }
-  const section = sections[number - 1]!
   const content = await readWhole(text, section.offset + offset, Math.min(limit, section.length - offset))
   const end = offset + content.length
   return {
     status: 'available',
-    chapter: number,
+    chapter: numbers[0],
     title: section.title,
     content,
     offset,
@@ -355,8 +358,16 @@ function matchOf({ line, excerpt }: FoundLine, { path, text }: { path: string; t
   }
 }
 
+/** A helper has few requests and carries its tools in each: without a file these say nothing. */
+const whereFilesAre =
+  (tool: (scope: ToolScope) => ToolDefinition) =>
+  (scope: ToolScope): ToolDefinition | null =>
+    scope.role === 'author' || hasAttachmentDir(scope.database.read((db) => handleScopeId(db, scope)))
+      ? tool(scope)
+      : null
+
 export const fileTools: ToolFactories = {
-  read_file: readFile,
-  list_dir: listDir,
-  search_file_content: searchFiles,
+  read_file: whereFilesAre(readFile),
+  list_dir: whereFilesAre(listDir),
+  search_file_content: whereFilesAre(searchFiles),
 }

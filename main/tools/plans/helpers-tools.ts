@@ -1,12 +1,18 @@
 import { z } from 'zod'
-import { DocumentError, enqueueToolObservation, resolveAgentProjectId } from '../../assistant/calls/index.ts'
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
+import {
+  DocumentError,
+  enqueueToolObservation,
+  handleScopeId,
+  resolveAgentProjectId,
+} from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { withNovel } from '../catalogue/with-novel.ts'
 import type { Change, WriteInput } from '../documents/change.ts'
-import { documentEdits } from '../documents/edits/edits.ts'
+import { documentEditsEverywhere } from '../documents/edits/edits.ts'
 import { findDocuments } from '../documents/find.ts'
 import { chapterDocument, chapterProse } from '../documents/kinds/chapters.ts'
 import { readDocument } from '../documents/read.ts'
@@ -48,7 +54,7 @@ function locatorOf(connection: Connection, scope: ToolScope, { chapterId, orderI
 const writeInput = z.discriminatedUnion('mode', [
   z.strictObject({ ...chapterFields, mode: z.literal('replace'), content: z.string().max(50_000) }),
   z.strictObject({ ...chapterFields, mode: z.literal('append'), content: z.string().min(1).max(50_000) }),
-  z.strictObject({ ...chapterFields, mode: z.literal('edit'), edits: documentEdits }),
+  z.strictObject({ ...chapterFields, mode: z.literal('edit'), edits: documentEditsEverywhere }),
 ])
 
 type Writing = z.infer<typeof writeInput>
@@ -72,7 +78,7 @@ const writePlannedChapter = (scope: ToolScope) => {
     })
   return defineTool({
     description:
-      'Write the prose of your planned chapter. mode "replace" writes the whole text, "append" goes on behind its end, "edit" changes passages that occur once. Read what is there first, with read_chapter_content. Plain prose, a line for each paragraph, a blank line only between scenes, no title.',
+      'Write the prose of your planned chapter. mode "replace" writes the whole text, "append" goes on behind its end, "edit" changes passages that occur once, or with replaceAll wherever they stand. Read what is there first, with read_chapter_content. Plain prose, a line for each paragraph, a blank line only between scenes, no title.',
     input: writeInput,
     handles: { chapterId: 'chapter' },
     run: (given, context) => writeDocument(scope, named(given), context),
@@ -98,9 +104,11 @@ const readChapterContent = (scope: ToolScope) =>
       maxChars: z.int().min(1).max(16_000).optional(),
     }),
     handles: { chapterId: 'chapter' },
-    run: ({ offset, maxChars: limit, ...wanted }, context) => {
+    async run({ offset, maxChars: limit, ...wanted }, context) {
       const { locator } = scope.database.read((connection) => locatorOf(connection, scope, wanted))
-      return readDocument(scope).run({ ...locator, offset, limit }, context)
+      const read = asObject(await readDocument(scope).run({ ...locator, offset, limit }, context))
+      // That is said of the tools for documents. What a helper may write stands in its plan.
+      return { ...read, modelView: { ...asObject(read?.modelView), editable: undefined } }
     },
   })
 
@@ -114,7 +122,8 @@ const searchNovelContent = (scope: ToolScope) =>
 
 const readPlan = (scope: ToolScope) =>
   defineTool({
-    description: 'Read the plan of the chapter that you write, and the arc that it belongs to.',
+    description:
+      'Read the plan of the chapter that you write, and the arc that it belongs to. Where the chapter before it has no text yet, chapterBefore says how that is planned to end: go on from there.',
     input: z.strictObject({}),
     run: () =>
       enqueueToolObservation(scope, (connection) => {
@@ -123,9 +132,31 @@ const readPlan = (scope: ToolScope) =>
           masterArc: masterArcView(connection, scope, plan?.masterArc ?? null),
           selectedDirection: plan?.selectedDirection || null,
           chapters: plan?.chapters.map((chapter) => chapterPlanView(connection, scope, chapter)) ?? [],
+          chapterBefore: plan?.chapters[0] && unwrittenBefore(connection, scope, plan.chapters[0].chapterId),
         }
       }),
   })
+
+/** Perhaps another helper writes it at this moment. Whoever has sent both out has its plan. */
+function unwrittenBefore(connection: Connection, scope: ToolScope, chapterId: string) {
+  const before = connection
+    .prepare(
+      `SELECT before.id, before.title, before.order_index AS number
+       FROM chapters AS own JOIN chapters AS before
+         ON before.project_id = own.project_id AND before.order_index < own.order_index AND before.deleted_at IS NULL
+       WHERE own.id = ? ORDER BY before.order_index DESC LIMIT 1`,
+    )
+    .get(chapterId) as { id: string; title: string; number: number } | undefined
+  const planned = getActivePlanSet(connection, handleScopeId(connection, scope))?.chapters
+  const plan = planned?.find((chapter) => chapter.chapterId === before?.id)
+  if (!before || plan?.status !== 'pending') return undefined
+  return {
+    number: before.number,
+    title: before.title,
+    goal: plan.goal || undefined,
+    lastBeat: plan.beats.at(-1),
+  }
+}
 
 export const helpersChapterTools: ToolFactories = withNovel({
   search_novel_content: searchNovelContent,

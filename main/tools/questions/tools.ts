@@ -3,6 +3,7 @@ import { MAX_ASK_QUESTIONS, normalizeAskQuestions } from '../../../shared/assist
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 
 const INCOMPLETE = 'Give every question a text and two to four options, then ask again.'
+const TOO_MANY = `Nothing was asked yet: ask at most ${MAX_ASK_QUESTIONS} questions at once, and the others once these are answered.`
 const SAME_WORDS = 'Two questions have the same words. Say in each what it is about, then ask again.'
 
 const option = z.strictObject({
@@ -27,7 +28,7 @@ const ask = () =>
       questions: z
         .array(question)
         .min(1, INCOMPLETE)
-        .max(MAX_ASK_QUESTIONS)
+        .max(MAX_ASK_QUESTIONS, TOO_MANY)
         // Each answer is known by the words of its question.
         .refine((all) => new Set(all.map(({ question: words }) => words)).size === all.length, SAME_WORDS),
     }),

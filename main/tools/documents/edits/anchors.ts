@@ -67,6 +67,15 @@ export function findPassage(
   return undefined
 }
 
+/** All places where it stands letter by letter, behind one another. */
+export function findEverywhere({ text, placeOf }: AnchorText, passage: string): AnchorMatch[] {
+  const wanted = passage.normalize('NFC')
+  const places: AnchorMatch[] = []
+  for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + wanted.length))
+    places.push({ start: placeOf(at), end: placeOf(at + wanted.length), matchedBy: 'exact' })
+  return places
+}
+
 /** The one place where a passage stands. One that occurs twice is refused: nobody guesses which one was meant. */
 export function findDocumentAnchor(source: AnchorText, oldText: string, index: number): AnchorMatch {
   const found = findPassage(source, oldText)

@@ -54,6 +54,13 @@ test.each([
   },
 )
 
+test('a word changes wherever it stands', () => {
+  const everywhere = { ...edit('Crisp', 'Hobb'), replaceAll: true }
+  expect(apply('Crisp left.\nOld Crisp slept.', everywhere, edit('left', 'came')).text).toBe(
+    'Hobb came.\nOld Hobb slept.',
+  )
+})
+
 const PLACES = 'One.\nTwo.\n\nThree.\nFour.\n\nFive.'
 test.each([
   [['Two.'], 'One.\n\nThree.\nFour.\n\nFive.'],

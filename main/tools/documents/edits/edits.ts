@@ -1,20 +1,27 @@
 import { z } from 'zod'
 import { DocumentError } from '../../../assistant/calls/index.ts'
 import { alignLines } from '../../../novel/index.ts'
-import { type AnchorMatch, type AnchorStrategy, AnchorText, findDocumentAnchor } from './anchors.ts'
+import {
+  type AnchorMatch,
+  type AnchorStrategy,
+  AnchorText,
+  findDocumentAnchor,
+  findEverywhere,
+} from './anchors.ts'
 import { normalizeEscapedProse } from './escapes.ts'
 
-export const documentEdits = z
-  .array(
-    z.strictObject({
-      oldText: z.string().min(1).describe('Exact text in the original document; must occur once.'),
-      newText: z.string().describe('Replacement text; empty string deletes the match.'),
-    }),
-  )
-  .min(1)
-  .max(20)
+const edit = z.strictObject({
+  oldText: z.string().min(1).describe('Exact text in the original document; must occur once.'),
+  newText: z.string().describe('Replacement text; empty string deletes the match.'),
+})
+const editEverywhere = edit.extend({
+  replaceAll: z.boolean().optional().describe('Change every place where oldText stands.'),
+})
 
-export type DocumentEdit = z.infer<typeof documentEdits>[number]
+export const documentEdits = z.array(edit).min(1).max(20)
+export const documentEditsEverywhere = z.array(editEverywhere).min(1).max(20)
+
+export type DocumentEdit = z.infer<typeof editEverywhere>
 
 interface EditedText {
   text: string
@@ -46,12 +53,13 @@ export function applyDocumentEdits(
   { maxChars, mend = (written) => written }: TextRules,
 ): EditedText {
   const source = new AnchorText(text)
-  const matches = edits.map(({ oldText }, index) => findDocumentAnchor(source, oldText, index))
+  const matches = edits.map(({ oldText, replaceAll }, index) => {
+    const places = replaceAll ? findEverywhere(source, oldText) : []
+    return places.length ? places : [findDocumentAnchor(source, oldText, index)]
+  })
   const replaced = matches
-    .map((match, index) => {
-      const { start, end, newText } = replacementOf(text, match, edits[index]!)
-      return { start, end, newText: mend(newText, { start, end }, text) }
-    })
+    .flatMap((places, index) => places.map((place) => replacementOf(text, place, edits[index]!)))
+    .map(({ start, end, newText }) => ({ start, end, newText: mend(newText, { start, end }, text) }))
     .toSorted((one, other) => one.start - other.start)
   // What a deletion has parted.
   const parts = ['']
@@ -71,7 +79,7 @@ export function applyDocumentEdits(
   parts[parts.length - 1] += text.slice(kept)
   const result = joined(parts)
   assertFits(result, maxChars)
-  return { text: result, matchedBy: matches.map(({ matchedBy }) => matchedBy), replaced }
+  return { text: result, matchedBy: matches.map(([place]) => place!.matchedBy), replaced }
 }
 
 /** Where they stand without the gaps around them. Undefined where something else stands in their lines. */

@@ -4,7 +4,7 @@ import type { ToolScope } from '../../../../assistant/index.ts'
 import { createAiAssistantSession } from '../../../../assistant/record/index.ts'
 import { createChapter, createOutlineNode, createProject, updateChapter } from '../../../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../../../runtime/index.ts'
-import { createAsset } from '../../../../story/index.ts'
+import { createAsset, createOrderConstraint } from '../../../../story/index.ts'
 import type { DocumentLocator } from '../../locators.ts'
 import { deleteOutlineWithReview, previewOutlineDeletion } from './delete-outline.ts'
 import { chapterOutlines, outlinePath, volumeOutlines } from './outline-documents.ts'
@@ -103,6 +103,18 @@ test('a volume goes with its chapters only as it was reviewed', async () => {
   expect(() => preview(volume(), true)).toThrow('Volume is unavailable')
   const packages = 'SELECT count(*) FROM volume_recovery_packages'
   expect(database.read((db) => db.prepare(packages).pluck().get())).toBe(1)
+})
+
+test('the order of two events that both go with their chapter holds up nothing', async () => {
+  await change((db) => {
+    const [first, then] = ['The ferry burns', 'Anna leaves'].map((name) => {
+      const { id } = createAsset(db, { projectId, type: 'event', name })
+      db.prepare('UPDATE asset_event_details SET source_chapter_id = ? WHERE asset_id = ?').run(chapterId, id)
+      return id
+    })
+    createOrderConstraint(db, { projectId, beforeEventAssetId: first!, afterEventAssetId: then! })
+  })
+  expect(preview(chapter(), false).impact.chapters[0]?.ownedRecords).toMatchObject({ assets: 2 })
 })
 
 test('what others still cite is not deleted, and the refusal says who cites it', async () => {
