@@ -63,6 +63,8 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/program-starts.ts'],
+          // Playwright reads the traces of its own calls, which the set-up can't have of modules from that cache.
+          experimental: { fsModuleCache: false },
           // After all others: each runs a browser, or the whole program.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
