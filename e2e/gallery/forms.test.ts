@@ -125,6 +125,23 @@ describe('fields', () => {
     await expectValue(goal, '5')
   })
 
+  test.each([
+    ['spinbutton', 'Daily goal in words', '200'],
+    ['textbox', 'Motto', 'Sail'],
+  ] as const)('a drag from the left edge of the %s “%s” selects all of it', async (role, name, typed) => {
+    const field = byRole(role, name)
+    if (role === 'textbox') await field.fill('Land')
+    await field.evaluate((element) => (element as HTMLElement).blur())
+    const { x, y, width, height } = (await field.locator('..').boundingBox())!
+    const { mouse } = gallery.page
+    await mouse.move(x + 3, y + height / 2)
+    await mouse.down()
+    await mouse.move(x + width / 2, y + height / 2, { steps: 5 })
+    await mouse.up()
+    await press(...typed)
+    await expectValue(field, typed)
+  })
+
   test('numbers are read and shown as the author’s language writes them', async () => {
     await gallery.show({ section: 'inputs', locale: 'vi-VN' })
     const price = byRole('spinbutton', 'Price')

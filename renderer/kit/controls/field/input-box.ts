@@ -59,7 +59,12 @@ const styles = stylex.create({
   },
   disabledText: { color: color.textDisabled },
   // The group gives the width; an input takes what its neighbours leave.
-  inGroup: { flexGrow: 1, flexShrink: 1, flexBasis: `calc(${spacing[12]} * 2)` },
+  inGroup: {
+    '--_input-inset': spacing[0],
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: `calc(${spacing[12]} * 2)`,
+  },
 })
 
 const heights = stylex.create({

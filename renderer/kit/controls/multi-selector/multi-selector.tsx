@@ -18,6 +18,7 @@ import { useAnnounce } from '../../tooltip/use-announce.ts'
 import { CheckboxInput } from '../checkbox/checkbox-input.tsx'
 import { InputClearButton } from '../field/input-clear-button.tsx'
 import { EmptyList } from '../options/empty-list.tsx'
+import { findOnlyMatch } from '../options/highlight.ts'
 import { getLineOptions, getOptionLines, type OptionLine } from '../options/option-lines.ts'
 import { OptionList } from '../options/option-list.tsx'
 import {
@@ -153,6 +154,7 @@ export function MultiSelector<Option extends OptionData = OptionData>({
     isDisabled: isLocked,
     isOpen: surface.isOpen,
     hasSearch,
+    onlyMatch: findOnlyMatch(sortedItems, query, hasSelectAllRow ? 1 : 0),
     onOpen: surface.show,
     onClose: surface.hide,
     onToggle: toggle,

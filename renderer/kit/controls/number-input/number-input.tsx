@@ -52,12 +52,17 @@ const themed = '--velmor-number-input-padding'
 
 const styles = stylex.create({
   box: {
-    paddingInlineStart: `var(${themed}-inline-start, var(${themed}-inline, var(${themed}, var(--_input-inset))))`,
+    paddingInlineStart: spacing[0],
     paddingInlineEnd: `var(${themed}-inline-end, var(${themed}-inline, var(${themed}, ${spacing[1]})))`,
     paddingBlockStart: `var(${themed}-block-start, var(${themed}, ${spacing[0]}))`,
     paddingBlockEnd: `var(${themed}-block-end, var(${themed}, ${spacing[0]}))`,
   },
-  input: { fontVariantNumeric: 'tabular-nums' },
+  input: {
+    marginInlineStart: spacing[0],
+    paddingInlineStart: `var(${themed}-inline-start, var(${themed}-inline, var(${themed}, var(--_input-inset))))`,
+    paddingInlineEnd: spacing[0],
+    fontVariantNumeric: 'tabular-nums',
+  },
   steppers: { display: 'flex', flexDirection: 'column', flexShrink: 0 },
   stepper: {
     display: 'flex',

@@ -7,6 +7,12 @@ export function getEnabledIndices(options: readonly OptionData[]): number[] {
   return options.flatMap((option, index) => (isOptionDisabled(option) ? [] : [index]))
 }
 
+/** While somebody searches: the only match that can be chosen, which Enter takes without an arrow key. −1 for none. */
+export function findOnlyMatch(matches: readonly OptionData[], query: string, firstIndex = 0): number {
+  const enabled = query === '' ? [] : getEnabledIndices(matches).filter((index) => index >= firstIndex)
+  return enabled.length === 1 ? enabled[0]! : -1
+}
+
 /** Where a key leads from the highlighted row; nothing when it is no key that moves. */
 export function moveHighlight(
   key: string,

@@ -9,6 +9,8 @@ export interface OptionListKeysOptions {
   isDisabled?: boolean
   isOpen: boolean
   hasSearch?: boolean
+  /** The row that is highlighted until a key or the pointer has chosen another. */
+  onlyMatch?: number
   /** Answers false when the list could not be opened. */
   onOpen: () => boolean | void
   onClose: () => void
@@ -35,6 +37,7 @@ export function useOptionListKeys(
     isDisabled = false,
     isOpen,
     hasSearch = false,
+    onlyMatch = NOTHING,
     onOpen,
     onClose,
     onClear,
@@ -42,7 +45,8 @@ export function useOptionListKeys(
   }: OptionListKeysOptions,
   { getFirstIndex, hasValue, activate, type }: Behaviour,
 ) {
-  const [highlightedIndex, setHighlightedIndex] = useState(NOTHING)
+  const [reached, setHighlightedIndex] = useState(NOTHING)
+  const highlightedIndex = reached === NOTHING ? onlyMatch : reached
   // The browser and the page close lists too.
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (wasOpen !== isOpen) {

@@ -9,6 +9,7 @@ import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { CheckIndicator } from '../indicator/check-indicator.tsx'
 import { EmptyList } from '../options/empty-list.tsx'
+import { findOnlyMatch } from '../options/highlight.ts'
 import { getOptionLines } from '../options/option-lines.ts'
 import { OptionList } from '../options/option-list.tsx'
 import {
@@ -90,6 +91,7 @@ export function Selector<Option extends OptionData = OptionData>({
     isDisabled: isLocked,
     isOpen,
     hasSearch,
+    onlyMatch: findOnlyMatch(selectableItems, query),
     onOpen: show,
     onClose: hide,
     onSelect: (chosen) => onChange?.(chosen),

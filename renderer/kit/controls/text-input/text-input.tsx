@@ -4,7 +4,7 @@ import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { bareControl } from '../../input/bare-control.ts'
 import { useTranslator } from '../../messages/provider.tsx'
-import { color, text } from '../../tokens.stylex.ts'
+import { color, spacing, text } from '../../tokens.stylex.ts'
 import { InputClearButton } from '../field/input-clear-button.tsx'
 import { useComposedText } from './use-composed-text.ts'
 import { useInputField, type InputFieldProps } from './use-input-field.tsx'
@@ -41,6 +41,12 @@ export const textInputStyles = stylex.create({
     flexBasis: 0,
     width: '100%',
     textOverflow: 'ellipsis',
+    // It reaches the border of its box, so that a drag from there selects.
+    alignSelf: 'stretch',
+    marginInlineStart: { default: spacing[0], ':first-child': 'calc(-1 * var(--_input-inset))' },
+    paddingInlineStart: { default: spacing[0], ':first-child': 'var(--_input-inset)' },
+    marginInlineEnd: { default: spacing[0], ':last-child': 'calc(-1 * var(--_input-inset))' },
+    paddingInlineEnd: { default: spacing[0], ':last-child': 'var(--_input-inset)' },
     '::-webkit-search-cancel-button': { display: 'none' },
   },
   note: {
