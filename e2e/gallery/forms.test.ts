@@ -138,7 +138,7 @@ describe('fields', () => {
     await mouse.down()
     await mouse.move(x + width / 2, y + height / 2, { steps: 5 })
     await mouse.up()
-    await press(...typed)
+    await gallery.page.keyboard.type(typed)
     await expectValue(field, typed)
   })
 

@@ -6,10 +6,11 @@ import { ConfirmDialog } from './confirm-dialog.tsx'
 export function useLeaving(
   hasWritten: boolean,
   onClose: () => void,
-): { leave: () => void; question: ReactNode } {
+): { leave: () => void; isAsked: boolean; question: ReactNode } {
   const { t } = useTranslation()
   const [isAsked, setAsked] = useState(false)
   return {
+    isAsked,
     leave: () => (hasWritten ? setAsked(true) : onClose()),
     question: (
       <ConfirmDialog

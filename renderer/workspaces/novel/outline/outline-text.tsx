@@ -7,6 +7,7 @@ import {
   registerEditorSave,
   useAction,
   useClock,
+  useLeaving,
   useTranslation,
   useUnsavedForm,
 } from '../../../shell/index.ts'
@@ -93,6 +94,10 @@ export function OutlineText({
     setTakesFocus(how.byKeyboard)
     setIsOpen(false)
   }
+  const giveUp = useLeaving(isUnsaved && !isAsStored, () => {
+    form.startOver()
+    close({ byKeyboard: true })
+  })
   const leave = (how: { byKeyboard: boolean }) => {
     close(how)
     dropBlanks()
@@ -157,8 +162,7 @@ export function OutlineText({
             if (isImeKeyEvent(event.nativeEvent)) return
             if (event.key === 'Escape') {
               event.stopPropagation()
-              form.startOver()
-              close({ byKeyboard: true })
+              giveUp.leave()
             }
             if (event.key === 'Enter' && isTitle) {
               event.preventDefault()
@@ -166,12 +170,15 @@ export function OutlineText({
             }
           }}
           onBlur={({ currentTarget }: FocusEvent) => {
+            // Until that is answered, the words are neither saved nor given up.
+            if (giveUp.isAsked) return
             // The author only looks at another window.
             if (document.activeElement === currentTarget) void commit()
             else leave({ byKeyboard: false })
           }}
         />
         {isGone && <GoneNotice />}
+        {giveUp.question}
       </>
     )
   }
