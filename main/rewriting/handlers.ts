@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import {
   REWRITE_OPERATIONS,
+  REWRITE_PRIVACY,
   type RewriteRequest,
   type RewriteStreamEvent,
   VARIATION_HINTS,
@@ -25,6 +26,7 @@ const rewriteInput = z.object({
   operation: z.enum(REWRITE_OPERATIONS),
   userInstruction: text,
   variationHint: z.enum(VARIATION_HINTS).optional(),
+  privacy: z.partialRecord(z.enum(REWRITE_PRIVACY), z.boolean()).optional(),
   model: z.object({ providerId: id, modelId: z.string().max(500) }).optional(),
 })
 

@@ -37,25 +37,34 @@ function buildSystemPrompt(
   { request, rules, styles }: { request: RewriteRequest; rules: string; styles: string },
 ): string {
   const copy = REWRITE_COPY[language]
-  const count = localWordCount(request.selectedText)
   const countsWords = manuscriptCountsWords(project.language)
-  // A few words that are to say more become a sentence or two.
-  const room = request.operation !== 'expand' ? 2 : countsWords ? 30 : 150
   const genre = language === 'zh-CN' ? project.genre : ENGLISH_GENRES[project.genre]
   return [
     ...copy.role,
     genre && copy.genre + genre,
     rules && copy.rules + rules,
     fillCopy(copy.length, {
-      count,
+      ...lengthOf(request, countsWords),
       unit: copy.units[countsWords ? 'words' : 'characters'],
-      least: Math.max(1, Math.round(count * 0.6)),
-      most: Math.max(room, count * 2),
     }),
     styles,
   ]
     .filter(Boolean)
     .join('\n')
+}
+
+function lengthOf({ operation, userInstruction, selectedText }: RewriteRequest, countsWords: boolean) {
+  const count = localWordCount(selectedText)
+  const least = Math.max(1, Math.round(count * 0.6))
+  if (operation === 'shorten') return { count, least, most: Math.max(1, count) }
+  // A few words that are to say more, or something else, become a sentence or two.
+  const isFree = operation === 'expand' || userInstruction.trim() !== ''
+  const room = !isFree ? 2 : countsWords ? 30 : 150
+  return {
+    count,
+    least: operation === 'expand' ? Math.max(1, count) : least,
+    most: Math.max(room, count * 2),
+  }
 }
 
 function buildUserPrompt(
@@ -64,7 +73,8 @@ function buildUserPrompt(
   known: Surroundings & { overview: string },
 ): string {
   const copy = REWRITE_COPY[language]
-  const { operation, userInstruction, variationHint } = request
+  const { operation, userInstruction, variationHint, privacy } = request
+  const hasAround = privacy?.includeSummaries !== false
   const { volume, chapter, excerpts, assets, relations, memories, userMemories, events } = known
   const [open, close] = copy.brackets
   const block = (header: string, text: string) => text && `${header}\n${text}`
@@ -77,8 +87,8 @@ function buildUserPrompt(
     userInstruction.trim() && copy.instruction + userInstruction.trim(),
     variationHint && copy.variation + copy.variations[variationHint],
     block(copy.selection, request.selectedText),
-    block(copy.before, request.beforeContext),
-    block(copy.after, request.afterContext),
+    hasAround && block(copy.before, request.beforeContext),
+    hasAround && block(copy.after, request.afterContext),
     block(copy.overview, known.overview),
     plan(copy.volumePlan, volume),
     plan(copy.chapterPlan, chapter),

@@ -14,7 +14,7 @@ import {
 import { accountRuntime, LocalDatabase, systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
-import { createAsset, createUserMemory } from '../story/index.ts'
+import { createAgentMemory, createAsset, createUserMemory } from '../story/index.ts'
 import { type VersionNews, writeVersion } from './write-version.ts'
 
 let database: LocalDatabase
@@ -96,7 +96,7 @@ test('a model hears how the novel is written and whom the passage names, and the
     { type: 'done', finalText: 'She rowed.' },
   ])
   const [system, user] = told()
-  for (const part of ['No similes.', 'Few adverbs.', 'about 6 words', '4 to 12 words'])
+  for (const part of ['No similes.', 'Few adverbs.', 'about 6 words', '4 to 6 words'])
     expect(system).toContain(part)
   for (const part of [
     'tighten',
@@ -105,7 +105,8 @@ test('a model hears how the novel is written and whom the passage names, and the
     'Ebb: She leaves.',
   ])
     expect(user).toContain(part)
-  expect(user).toContain('Flood: The water rose.')
+  // It comes later.
+  expect(user).not.toContain('The water rose.')
   expect(user).not.toContain('Nobody here.')
 })
 
@@ -159,6 +160,33 @@ test('the texts before the passage that are still in the cloud are fetched, and 
   const [, user] = told()
   for (const part of ['Ebb: The water fell.', 'Storm: The wind rose.']) expect(user).toContain(part)
   for (const title of ['Flood', 'Rain']) expect(user).not.toContain(title)
+})
+
+test.each([
+  ['shorten', '', '1 to 2 words'],
+  ['polish', '', '1 to 4 words'],
+  ['expand', '', '2 to 30 words'],
+  ['custom', 'What does the harbour look like?', '1 to 30 words'],
+] as const)('two words that are to “%s” %s become %s', async (operation, userInstruction, length) => {
+  await addModel()
+  await newsOf({ ...newNovel('en-US', 'She left.'), operation, userInstruction })
+  expect(told()[0]).toContain(`write ${length}`)
+})
+
+test('what the author keeps from the model stays out of its request', async () => {
+  await addModel()
+  const request = { ...newNovel('en-US', 'An rowed.'), beforeContext: 'The bell rang.' }
+  database.read((db) => {
+    createAsset(db, { projectId: request.projectId, type: 'character', name: 'An', coreSetting: 'Rows.' })
+    createAgentMemory(db, { projectId: request.projectId, content: 'No adverbs.' }, null)
+  })
+  const secrets = () => ['The bell rang.', 'Rows.', 'No adverbs.'].filter((text) => told()[1]!.includes(text))
+  await newsOf(request)
+  expect(secrets()).toHaveLength(3)
+  await newsOf({ ...request, privacy: { includeSummaries: false, includeRelatedAssets: false } })
+  expect(secrets()).toEqual(['No adverbs.'])
+  await newsOf({ ...request, privacy: { includeMemory: false } })
+  expect(secrets()).toEqual(['The bell rang.', 'Rows.'])
 })
 
 test('a Chinese passage is measured in characters and asked for in Chinese', async () => {

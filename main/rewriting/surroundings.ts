@@ -1,4 +1,4 @@
-import type { RewriteRequest } from '../../shared/rewriting/index.ts'
+import type { RewritePrivacy, RewriteRequest } from '../../shared/rewriting/index.ts'
 import { ASSET_OWN_TEXTS, type AssetType } from '../../shared/story/index.ts'
 import { refusal } from '../ipc/index.ts'
 import {
@@ -7,9 +7,7 @@ import {
   isBefore,
   latestFirst,
   MAY_HOLD_WORDS,
-  placeBehind,
   placeColumns,
-  placeOf,
 } from '../novel/index.ts'
 import { type Connection, statement } from '../runtime/index.ts'
 import { getAppPreferences } from '../shell/index.ts'
@@ -38,7 +36,7 @@ interface Plan {
 export interface Surroundings {
   volume: Plan
   chapter: Plan
-  /** How the chapters before it end; for the first chapters, those behind it. */
+  /** How the chapters before it end. */
   excerpts: { title: string; text: string }[]
   assets: { name: string; setting: string; detail: AssetDetail | '' }[]
   relations: { source: string; target: string; what: string }[]
@@ -53,16 +51,17 @@ interface AssetDetail {
 }
 
 export function readSurroundings(connection: Connection, request: RewriteRequest): Surroundings {
-  const { projectId } = request
+  const { projectId, privacy = {} } = request
   const { volume, chapter, place } = readPlans(connection, request)
-  const assets = findAssets(connection, request)
+  const isTold = (part: keyof RewritePrivacy) => privacy[part] !== false
+  const assets = isTold('includeRelatedAssets') ? findAssets(connection, request) : []
   const names = new Map(assets.map(({ id, name }) => [id, name]))
   const contents = ({ selected }: ReturnType<typeof selectUserMemories>) =>
     selected.map(({ content }) => content)
   return {
     volume,
     chapter,
-    excerpts: readExcerpts(connection, projectId, place),
+    excerpts: isTold('includeRecentChapters') ? readExcerpts(connection, projectId, place) : [],
     assets: assets.map(({ id, type, name, coreSetting }) => ({
       name,
       setting: coreSetting?.trim() ?? '',
@@ -75,12 +74,15 @@ export function readSurroundings(connection: Connection, request: RewriteRequest
         target: names.get(targetAssetId)!,
         what: description?.trim() || relationType,
       })),
-    memories: contents(selectVisibleProjectMemories(connection, projectId, place)),
-    // Its author may want no model to read them.
-    userMemories: getAppPreferences(connection).globalMemoryEnabled
-      ? contents(selectUserMemories(connection))
+    memories: isTold('includeMemory')
+      ? contents(selectVisibleProjectMemories(connection, projectId, place))
       : [],
-    events: readLatestEvents(connection, projectId, place),
+    // Its author may want no model to read them.
+    userMemories:
+      isTold('includeMemory') && getAppPreferences(connection).globalMemoryEnabled
+        ? contents(selectUserMemories(connection))
+        : [],
+    events: isTold('includeRelatedAssets') ? readLatestEvents(connection, projectId, place) : [],
   }
 }
 
@@ -102,27 +104,15 @@ function readPlans(connection: Connection, { projectId, chapterId }: RewriteRequ
 }
 
 function readExcerpts(connection: Connection, projectId: string, place: ChapterPlace) {
-  const select = (where: string, order: string) =>
-    statement(
-      connection,
-      `SELECT title, plain_text AS text FROM chapters
-       WHERE project_id = @projectId AND deleted_at IS NULL AND ${MAY_HOLD_WORDS} AND ${where}
-       ORDER BY ${order} LIMIT @limit`,
-    )
-  const before = select(isBefore('chapters'), latestFirst('chapters')).all({
-    projectId,
-    ...beforePlace(place),
-    limit: EXCERPTS,
-  })
-  const behind = select(`NOT ${isBefore('chapters')}`, placeOf('chapters')).all({
-    projectId,
-    ...beforePlace(placeBehind(place)),
-    limit: EXCERPTS - before.length,
-  })
-  return ([...before, ...behind] as { title: string | null; text: string | null }[]).flatMap(
-    ({ title, text }) =>
-      // One that is still on its way has its place, and nobody knows its words.
-      text === null ? [] : [{ title: title ?? '', text: text.trim().slice(-EXCERPT_CHARS) }],
+  const chapters = statement(
+    connection,
+    `SELECT title, plain_text AS text FROM chapters
+     WHERE project_id = @projectId AND deleted_at IS NULL AND ${MAY_HOLD_WORDS} AND ${isBefore('chapters')}
+     ORDER BY ${latestFirst('chapters')} LIMIT ${EXCERPTS}`,
+  ).all({ projectId, ...beforePlace(place) }) as { title: string | null; text: string | null }[]
+  // One that is still on its way has its place, and nobody knows its words.
+  return chapters.flatMap(({ title, text }) =>
+    text === null ? [] : [{ title: title ?? '', text: text.trim().slice(-EXCERPT_CHARS) }],
   )
 }
 

@@ -11,6 +11,18 @@ export type VariationHint = (typeof VARIATION_HINTS)[number]
 
 export const MAX_VERSIONS = 3
 
+/**
+ * What the model may read beside the passage: the prose around it, the story world, the ends of other chapters, memories.
+ * Earlier versions let their authors switch it off, and that still holds. Absent is true.
+ */
+export const REWRITE_PRIVACY = [
+  'includeSummaries',
+  'includeRelatedAssets',
+  'includeRecentChapters',
+  'includeMemory',
+] as const
+export type RewritePrivacy = Partial<Record<(typeof REWRITE_PRIVACY)[number], boolean>>
+
 /** One version of a passage. */
 export interface RewriteRequest {
   /** Made up by the page, which hears of this version under it. */
@@ -23,6 +35,7 @@ export interface RewriteRequest {
   operation: RewriteOperation
   userInstruction: string
   variationHint?: VariationHint
+  privacy?: RewritePrivacy
   /** The author's usual model when absent. */
   model?: ModelChoice
 }

@@ -14,7 +14,7 @@ import {
   translate,
 } from '../../shell/index.ts'
 import type { ProsePassage } from '../place/prose-selection.ts'
-import { readRewriteSettings } from './settings.ts'
+import { readRewritePrivacy, readRewriteSettings } from './settings.ts'
 
 /** What an author wants written anew. */
 export interface RewriteSource {
@@ -98,8 +98,9 @@ export async function startRewrite(
     candidates,
   })
   const { text, instruction, passage: _, ...asked } = source
+  const privacy = readRewritePrivacy()
   for (const { sessionId, model, variationHint } of candidates) {
-    const request = { ...place, ...asked, selectedText: text, userInstruction: instruction }
+    const request = { ...place, ...asked, selectedText: text, userInstruction: instruction, privacy }
     void askForVersion(rewrite, batchId, { ...request, sessionId, model, variationHint })
   }
 }

@@ -1,5 +1,5 @@
 import { isRecord, parsedJson } from '../../../shared/json.ts'
-import { MAX_VERSIONS } from '../../../shared/rewriting/index.ts'
+import { MAX_VERSIONS, REWRITE_PRIVACY, type RewritePrivacy } from '../../../shared/rewriting/index.ts'
 import { accountStorage } from '../../shell/index.ts'
 
 /** How an author wants their versions. */
@@ -24,3 +24,10 @@ export function readRewriteSettings(): RewriteSettings {
 
 export const keepRewriteSettings = (settings: RewriteSettings): void =>
   accountStorage.setItem(KEY, JSON.stringify(settings))
+
+/** Written by earlier versions alone. What their authors kept from the model stays so. */
+export function readRewritePrivacy(): RewritePrivacy {
+  const stored = parsedJson(accountStorage.getItem('quillVane_privacy_settings') ?? '')
+  const off = REWRITE_PRIVACY.filter((name) => isRecord(stored) && stored[name] === false)
+  return Object.fromEntries(off.map((name) => [name, false]))
+}
