@@ -6,7 +6,13 @@ import { refusal } from '../ipc/index.ts'
 import type { ModelProviderCredential, NovelTextStreamInput } from '../models/index.ts'
 import { getProject, getProjectInstructions } from '../novel/index.ts'
 import { ENGLISH_GENRES, fillCopy, REWRITE_COPY } from '../prompts/index.ts'
-import { assistantRuntimeLanguage, type Connection, type NarrativeLanguage } from '../runtime/index.ts'
+import {
+  assistantRuntimeLanguage,
+  type Connection,
+  type NarrativeLanguage,
+  readSetting,
+  SETTING_KEYS,
+} from '../runtime/index.ts'
 import { readSurroundings, type Surroundings } from './surroundings.ts'
 
 /** The story in short; an author may have written all of it down there. */
@@ -22,13 +28,26 @@ export function buildRewritePrompts(
   if (!project) throw refusal('gone', `Project does not exist: ${request.projectId}`)
   const language = assistantRuntimeLanguage(project.language)
   const styles = buildBoundStyleSkillBlock(connection, request.projectId, { credential, language })
-  const rules = getProjectInstructions(connection, request.projectId)?.content.trim() ?? ''
+  const rules = [
+    getProjectInstructions(connection, request.projectId)?.content.trim(),
+    readWritingPreferences(connection, request.projectId),
+  ]
+    .filter(Boolean)
+    .join('\n')
   const surroundings = readSurroundings(connection, request)
   const overview = cutText(project.description.trim(), OVERVIEW_CHARS)
   return {
     systemPrompts: [buildSystemPrompt(project, language, { request, rules, styles })],
     messages: [{ role: 'user', content: buildUserPrompt(request, language, { overview, ...surroundings }) }],
   }
+}
+
+/** Those of the novel before those of all. */
+function readWritingPreferences(connection: Connection, projectId: string): string {
+  const key = SETTING_KEYS.writingPreferences
+  const stored = readSetting(connection, `${key}:${projectId}`) ?? readSetting(connection, key)
+  if (typeof stored === 'object' && stored !== null) return JSON.stringify(stored)
+  return typeof stored === 'string' ? stored.trim() : ''
 }
 
 function buildSystemPrompt(

@@ -11,7 +11,7 @@ import {
   hashChapterContent,
   upsertProjectInstructions,
 } from '../novel/index.ts'
-import { accountRuntime, LocalDatabase, systemEnv } from '../runtime/index.ts'
+import { accountRuntime, LocalDatabase, SETTING_KEYS, systemEnv, writeSetting } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
 import { createAgentMemory, createAsset, createUserMemory } from '../story/index.ts'
@@ -73,6 +73,8 @@ test('a model hears how the novel is written and whom the passage names, and the
   const { projectId, chapterId } = request
   database.read((db) => {
     upsertProjectInstructions(db, { projectId, content: 'No similes.' })
+    // As earlier versions have stored it.
+    writeSetting(db, SETTING_KEYS.writingPreferences, 'Short paragraphs.')
     const style = { name: 'dry', description: 'Dry.', category: 'style', targetAgents: ['writing'] } as const
     const { id: skillId } = createAgentSkill(db, {
       ...style,
@@ -96,7 +98,7 @@ test('a model hears how the novel is written and whom the passage names, and the
     { type: 'done', finalText: 'She rowed.' },
   ])
   const [system, user] = told()
-  for (const part of ['No similes.', 'Few adverbs.', 'about 6 words', '4 to 6 words'])
+  for (const part of ['No similes.', 'Short paragraphs.', 'Few adverbs.', 'about 6 words', '4 to 6 words'])
     expect(system).toContain(part)
   for (const part of [
     'tighten',

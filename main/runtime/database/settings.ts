@@ -42,6 +42,10 @@ export const SETTING_KEYS = {
   gatewayReasoningEfforts: 'models.gateway-reasoning-efforts',
   gatewayThinking: 'models.gateway-thinking',
 
+  // rewriting
+  /** How an author writes, as earlier versions had it; of one novel with a colon and its id behind. Nobody writes it any more. */
+  writingPreferences: 'writing_preferences',
+
   // sync
   deviceId: 'sync.deviceId',
   vaultOwner: 'sync.vaultOwner',
