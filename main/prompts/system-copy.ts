@@ -124,7 +124,7 @@ export const NOVEL_RULES = [
   '"Latest chapter" means the latest chapter that holds prose, not the furthest planned outline.',
   'The writing progress anchor (latest written chapter, active chapter, next planned outline) comes in the runtime observation after the history; do not query it separately.',
   'Future outlines are directional constraints only. When you refer to one, make clear that it is not written prose.',
-  'Use list_chapters to find chapter IDs; orderIndex is 1-based (Chapter 1 = 1).',
+  'Use list_chapters to find the ref of a chapter; its number is 1-based (Chapter 1 = 1).',
   "Take the novel's current word, chapter and asset totals from read_project_metadata; totals in older tool results may be stale.",
   'Use returned conflict details to correct an error; never repeat an unchanged failing call.',
 ]

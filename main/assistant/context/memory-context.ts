@@ -18,8 +18,7 @@ export function buildUserMemoryContext(
   language: NarrativeLanguage,
 ): string {
   const { selected } = selectUserMemories(connection)
-  const { userMemoryHeader } = assistantRuntimeCopy[language]
-  return memoryBlock(connection, scope, 'user', userMemoryHeader, selected)
+  return memoryBlock(connection, scope, 'user', language, selected)
 }
 
 /** What the author wants in this novel: from its beginning on, or only from a certain chapter. */
@@ -33,15 +32,14 @@ export function buildProjectMemoryContext(
   const frontier = getWritingFrontierOrder(connection, projectId)
   const { selected } = selectVisibleProjectMemories(connection, projectId, frontier)
   const wanted = selected.filter(({ visibleFromChapterId }) => (visibleFromChapterId !== null) === anchored)
-  const { projectMemoryHeader } = assistantRuntimeCopy[language]
-  return memoryBlock(connection, scope, 'project', projectMemoryHeader, wanted)
+  return memoryBlock(connection, scope, 'project', language, wanted)
 }
 
 function memoryBlock(
   connection: Connection,
   scope: HandleScope,
   kind: MemoryScope,
-  header: string,
+  language: NarrativeLanguage,
   memories: readonly MemoryEntry[],
 ): string {
   const lines = memories.map(({ id, content, createdAt }) => {
@@ -50,7 +48,10 @@ function memoryBlock(
     const { actor, state, evidence } = readMemoryProvenance(connection, kind, id, content)
     const source = { actor, state, basis: [...new Set(evidence.map((entry) => entry.kind))] }
     const month = new Date(createdAt).toISOString().slice(0, 7)
-    return `- [${ref}] ${content}（${month}） [memory_source ${JSON.stringify(source)}]`
+    const date = language === 'zh-CN' ? `（${month}）` : ` (${month})`
+    return `- [${ref}] ${content}${date} [memory_source ${JSON.stringify(source)}]`
   })
+  const { userMemoryHeader, projectMemoryHeader } = assistantRuntimeCopy[language]
+  const header = kind === 'user' ? userMemoryHeader : projectMemoryHeader
   return lines.length > 0 ? [header, ...lines].join('\n') : ''
 }

@@ -153,7 +153,7 @@ export async function writeDocument(scope: ToolScope, input: WriteInput, context
       matchedBy: done?.after.matchedBy,
       locator,
       title,
-      ...(length && wordsOf(length)),
+      ...(length && wordsOf(length, 'content' in input)),
     },
   })
   const written =
@@ -179,13 +179,13 @@ export async function writeDocument(scope: ToolScope, input: WriteInput, context
   return resultOf(written)
 }
 
-/** A text that ends well before its planned length may not be finished. */
-const wordsOf = ({
-  wordCount: words,
-  targetWordCount: targetWords,
-}: Required<WrittenDocument>['length']) => ({
+/** A new text that ends well before its planned length may not be finished. */
+const wordsOf = (
+  { wordCount: words, targetWordCount: targetWords }: Required<WrittenDocument>['length'],
+  isWhole: boolean,
+) => ({
   words,
-  ...(words < Math.round(targetWords * 0.9) && { targetWords, belowTarget: true }),
+  ...(isWhole && words < Math.round(targetWords * 0.9) && { targetWords, belowTarget: true }),
 })
 
 /** The model knows what it has written itself, and of the rest as much as before. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { splitSentences } from '../../../shared/text/index.ts'
 import {
   enqueueToolObservation,
   mentionObject,
@@ -7,7 +8,7 @@ import {
   resolveMention,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/index.ts'
+import { getActivePlanSet } from '../../assistant/record/index.ts'
 import { estimateTokensFromText } from '../../models/index.ts'
 import { fetchTextsBefore } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
@@ -73,7 +74,7 @@ export const readSceneState = (scope: ToolScope) =>
         }
       })
       const body = previous && (await chapterProse.read(scope, previous.path))
-      const ending = body && sliceToolResultText(body.text, body.text.length - ENDING_LENGTH, ENDING_LENGTH)
+      const ending = body && endingOf(body.text)
       const viewOf = (state: EntrySceneState) => {
         // Nobody is sent to read what stands below.
         const isShown = (hint: ProseReadHint) => 'offset' in hint && ending && hint.offset >= ending.offset
@@ -116,6 +117,16 @@ export const readSceneState = (scope: ToolScope) =>
       return { ...state, budget, modelView }
     },
   })
+
+/** From the first whole paragraph on, or the first whole sentence of a long one. */
+function endingOf(text: string): { offset: number; text: string } {
+  const from = Math.max(0, text.length - ENDING_LENGTH)
+  const [, next] = splitSentences(text.slice(from), from)
+  const line = text.indexOf('\n', from - 1) + 1
+  const offset =
+    from === 0 ? 0 : line > 0 && line < text.length - ENDING_LENGTH / 2 ? line : (next?.start ?? from)
+  return { offset, text: text.slice(offset) }
+}
 
 /** Ids are ten times as long as the handles in their place. */
 const sizedText = (view: unknown): string =>

@@ -121,7 +121,8 @@ test('before the fourth chapter the model hears who knows of the letter and what
       },
     ],
     proseReadHints: [{ kind: 'chapter_ending', bodyRead: { kind: 'chapter', name: 'Fire', offset: 0 } }],
-    previousEnding: { content: expect.stringContaining('It burned all night.') },
+    // Not from the middle of a sentence on.
+    previousEnding: { content: expect.stringMatching(/^It burned all night\./) },
   })
   expect(JSON.stringify(fourth)).not.toContain(ids.Mei)
   for (const section of ['characterKnowledge', 'eventHints', 'duePromises', 'proseReadHints'])

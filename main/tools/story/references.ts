@@ -4,6 +4,7 @@ import {
   mentionObject,
   resolveMention,
 } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { NameOf, StoryObjectKind } from '../../story/index.ts'
 
@@ -57,11 +58,12 @@ export const resolveStoryChangeHandles = (
 
 /** How refusals call a thing: by its name, and by the handle under which the model knows it. */
 export const namesFor =
-  (connection: Connection, scope: HandleScope): NameOf =>
+  (connection: Connection, scope: ToolScope): NameOf =>
   (kind, id, name) => {
     const handle = findMentioned(connection, scope, kind, id)
     if (!handle) return name
-    return name ? `${name}（${handle}）` : handle
+    if (!name) return handle
+    return scope.language === 'zh-CN' ? `${name}（${handle}）` : `${name} (${handle})`
   }
 
 const TABLES: Record<StoryObjectKind, { table: string; name: string }> = {

@@ -15,6 +15,7 @@ import {
 import { answerReviews } from '../reviews/requests.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 import { listOpenDrafts } from './settlement/drafts.ts'
+import { answerDrafts } from './settlement/requests.ts'
 
 let talk: ScriptedConversation
 let projectId: string
@@ -141,6 +142,20 @@ test('a model that has not read a chapter as it is now is told to, before it not
   expect(prepared.at(-1)).toMatchObject({ records: { states: { facet: 'place' } } })
 })
 
+test('a record that was prepared without need is not called unfinished', async () => {
+  answerDrafts(() => talk.database)
+  const unfinished = async () =>
+    (await talk.ask('aiAssistantListDrafts', { sessionId: talk.sessionId })).map(({ title }) => title)
+  const prepare = then((_last, all) => [call('prepare_chapter_sync', { chapter: refOf(all[0]!, 1) })])
+  await talk.send('Settle', LOOK, prepare, DONE)
+  await talk.settled()
+  expect(await unfinished()).toEqual(['Rain'])
+  await talk.database.writeTransaction((db) =>
+    db.prepare('UPDATE chapters SET continuity_content_hash = text_hash').run(),
+  )
+  expect(await unfinished()).toEqual([])
+})
+
 async function card() {
   const { items } = projectAssistantJournal(talk.runId, await talk.events())
   return items.flatMap((item) =>
@@ -222,7 +237,7 @@ test('a settlement that is changed, forgets something or names who is gone write
   await talk.send('Again', look!, prepare!, stage!, sync!, DONE)
   await talk.settled()
   expect(last()).toMatchObject({ code: 'missing_event_dispositions', issues: [{ field: 'events' }] })
-  expect(last().message).toMatch(/The letter is found（d\w+）/)
+  expect(last().message).toMatch(/The letter is found \(d\w+\)/)
 
   const wounded = { disposition: 'create', facet: 'Wound', action: 'set', value: 'deep' }
   for (const chapter of [1, 2]) {
@@ -237,7 +252,7 @@ test('a settlement that is changed, forgets something or names who is gone write
     await talk.send('Go on', first!, second!, third!, afterItsDeletion, DONE)
     await talk.settled()
     expect(last().code).toBe(chapter === 2 ? 'unknown_state_asset_ref' : 'BASE_REVISION_CONFLICT')
-    expect(last().message).toMatch(/Wren（d\w+）/)
+    expect(last().message).toMatch(/Wren \(d\w+\)/)
     await talk.database.writeTransaction((db) => {
       ids.Wren = createAsset(db, { projectId, type: 'character', name: 'Wren' }).id
     })

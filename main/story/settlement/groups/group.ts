@@ -142,7 +142,7 @@ function forgotten<Item extends Disposed, Fields>(
     tell(
       settling,
       `第 ${settling.chapter.orderIndex} 章还有 ${records.length} 条既有${noun[0]}没有在本次 changeset 里表态：${omissions}。每条必须给出 keep（仍然成立）/ revise（同一条需要修正）/ retract（${retractHint[0]}），漏一条即整次拒绝；完整清单见上次 prepare。`,
-      `The changeset says nothing of ${records.length} ${noun[1]} that chapter ${settling.chapter.orderIndex} already has: ${omissions}. Each needs keep (it still holds), revise (the same one, corrected) or retract (${retractHint[1]}); with one left out, nothing is saved. The last prepare has the complete list.`,
+      `Chapter ${settling.chapter.orderIndex} has these ${noun[1]} already, and the changeset says nothing of them: ${omissions}. Each needs keep (it still holds), revise (the same one, corrected) or retract (${retractHint[1]}); with one left out, nothing is saved. The last prepare has the complete list.`,
     ),
   )
 }

@@ -97,7 +97,8 @@ export function listOpenDrafts(connection: Connection, sessionId: string): OpenD
     .prepare(
       `SELECT drafts.id, drafts.project_id AS projectId, chapters.id AS chapterId, chapters.title,
          chapters.order_index AS number, drafts.content,
-         max(drafts.created_at) AS createdAt, drafts.updated_at AS updatedAt
+         max(drafts.created_at) AS createdAt, drafts.updated_at AS updatedAt,
+         ifnull(chapters.text_hash = chapters.continuity_content_hash, 0) AS isUpToDate
        FROM agent_document_drafts drafts
        JOIN chapters ON drafts.target_path = 'app://projects/' || chapters.project_id || '/chapters/' || chapters.id ||
          '/story.yaml' AND chapters.deleted_at IS NULL
@@ -115,6 +116,8 @@ interface OpenDraft {
   number: number
   content: string
   updatedAt: number
+  /** The chapter's record knows its text: nothing has to be finished. */
+  isUpToDate: 0 | 1
 }
 
 /** Lets go of everything that a conversation has prepared for the chapter of this draft. */

@@ -12,15 +12,15 @@ export function answerDrafts(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
   answer('aiAssistantListDrafts', z.object({ sessionId: id }), ({ sessionId }) =>
     read((db) =>
-      listOpenDrafts(db, sessionId).map(
-        ({ id: draftId, projectId, chapterId, title, number: orderIndex }) => ({
+      listOpenDrafts(db, sessionId)
+        .filter(({ isUpToDate }) => !isUpToDate)
+        .map(({ id: draftId, projectId, chapterId, title, number: orderIndex }) => ({
           draftId,
           projectId,
           chapterId,
           title,
           orderIndex,
-        }),
-      ),
+        })),
     ),
   )
   answer('aiAssistantDiscardDraft', z.object({ sessionId: id, draftId: id }), ({ sessionId, draftId }) =>

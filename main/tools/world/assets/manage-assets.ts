@@ -76,7 +76,7 @@ interface AssetIntent extends WorldIntent {
 export const manageAssets = (scope: ToolScope) =>
   defineWorldTool<Input, AssetIntent>(scope, {
     description:
-      "Create, update or delete up to 6 assets of one type, all or none. create needs a name and the complete coreSetting; update and delete take a ref from list_assets. An existing coreSetting is the author's: put additions into supplementarySettings, which is replaced as a whole, so read the asset first and send old and new text. aliases: what else the chapters call it, also replaced as a whole. detailText: would never do (character), travel (location), limits (item), exceptions (rule), story time (event).",
+      'Create, update or delete up to 6 assets of one type, all or none. create needs a name and the complete coreSetting; update and delete take a ref from list_assets. An existing coreSetting is the author\'s: put additions into supplementarySettings, which is replaced as a whole, so read the asset first and send old and new text. aliases: what else the chapters call it, also replaced as a whole. detailText: what a character would never do, without the words "would never"; travel (location), limits (item), exceptions (rule), story time (event).',
     input,
     resolve(connection, { action, type, items }) {
       const projectId = resolveAgentProjectId(connection, scope)
