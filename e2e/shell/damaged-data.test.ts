@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -83,4 +83,16 @@ test('an author hears of damage that does not keep them from writing, and a copy
   const copy = readFileSync(join(dirname(path), 'set-aside', 'damaged', 'app.sqlite'))
   expect(copy.readUInt16LE(at)).toBe(readFileSync(path).readUInt16LE(at))
   expect(await program.ask((api) => api.listProjects())).toMatchObject([{ title: 'Tides' }])
+})
+
+test('an author whose novels are deleted by another program while they write hears of it, and has them still', async () => {
+  const folder = await accountFolder()
+  await program.ask((api) => api.createProject({ title: 'Tides' }))
+  for (const end of ['', '-wal', '-shm']) rmSync(join(folder, `app.sqlite${end}`), { force: true })
+  await program.page.getByRole('alertdialog', { name: 'was deleted while the program was running' }).waitFor()
+  await program.ask((api) => api.createProject({ title: 'Salt' }))
+  await program.kill()
+  program = await computer.start()
+  const titles = await program.ask(async (api) => (await api.listProjects()).map(({ title }) => title))
+  expect(titles.sort()).toEqual(['Salt', 'Tides'])
 })

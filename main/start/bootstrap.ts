@@ -190,6 +190,7 @@ export class MainProcess {
     scheduleFullIntegrityCheck(database.databasePath, () => {
       this.#tellOfDamage(database).catch(notTold)
     })
+    this.#keepFile(database)
     this.#tellOfLoss(this.#mounted()).catch(notTold)
     this.#firstWindow
       .then(() => slots.resumeNamingConversations(database))
@@ -201,6 +202,23 @@ export class MainProcess {
     await this.#firstWindow
     await tellOfLoss(this.#startup.host, lost.loss, lost.folder)
     await database.enqueueWrite(allowEmptyShelf)
+  }
+
+  /** A clean-up can delete the database while the program writes in it. */
+  #keepFile(database: LocalDatabase): void {
+    database.whenFileIsDeleted(() => {
+      database
+        .putFileBack()
+        .then(
+          () => this.#keepFile(database),
+          (error: unknown) => {
+            warnErrorMetadata('[local-data] The deleted database could not be written again', error)
+            return 'unsaved' as const
+          },
+        )
+        .then((failure) => tellOfLoss(this.#startup.host, failure ?? 'deleted'))
+        .catch(notTold)
+    })
   }
 
   async #tellOfDamage(database: LocalDatabase): Promise<void> {

@@ -198,6 +198,46 @@ test('maintenance never runs while writes are pending or have just been made', a
   expect(batch).toHaveBeenCalledOnce()
 })
 
+test('whoever writes while another program holds the database waits, and nobody else does', async () => {
+  const database = open()
+  const other = new Database(database.databasePath)
+  onTestFinished(() => void other.close())
+  other.exec('BEGIN IMMEDIATE')
+  const written = vi.fn()
+  const writes = [
+    database.writeTransaction(put('a')).then(written),
+    database.writeTransaction(put('b'), 'streamed').then(written),
+    database.enqueueWrite(put('c')).then(written),
+  ]
+  let longest = 0
+  for (let last = performance.now(), turn = 0; turn < 50; turn++) {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+  }
+  expect(written).not.toHaveBeenCalled()
+  expect(longest).toBeLessThan(1000)
+  other.exec('ROLLBACK')
+  await Promise.all(writes)
+  expect(keys(database)).toEqual(['a', 'b', 'c'])
+})
+
+test('a file that is deleted while the program runs is there again, with what is written then', async () => {
+  const database = open()
+  await database.writeTransaction(put('a'))
+  const deleted = new Promise<void>((resolve) => database.whenFileIsDeleted(resolve))
+  rmSync(join(folder, 'account'), { recursive: true })
+  await database.writeTransaction(put('b'))
+  await deleted
+  await database.putFileBack()
+  await database.writeTransaction(put('c'))
+  // As after a crash.
+  const found = open()
+  expect(keys(found)).toEqual(['a', 'b', 'c'])
+  expect(found.getLocalDataStatus()).toMatchObject({ ok: true, journalMode: 'wal' })
+  expect(found.read((connection) => connection.pragma('auto_vacuum', { simple: true }))).toBe(2)
+})
+
 test('a file that is no database is reported, not thrown, and left as it was', () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const path = join(folder, 'broken.sqlite')

@@ -1,5 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { existsSync, type FSWatcher, mkdirSync, renameSync, rmSync, watch } from 'node:fs'
 import { dirname } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import Database from 'better-sqlite3'
 import { logErrorMetadata } from '../log/log.ts'
 import {
@@ -12,6 +13,7 @@ import {
 import { bindDevicePreferences, openDeviceDatabase } from './device-database.ts'
 import { FlushAhead } from './flush-ahead.ts'
 import { listenToWrite } from './news.ts'
+import { statement } from './statement.ts'
 import { runInTransaction } from './transaction.ts'
 import { LocalDataWriteQueue, raceWriteQueueDrain } from './write-queue.ts'
 
@@ -46,6 +48,12 @@ export class LocalDatabaseClosedError extends Error {
   }
 }
 
+/** Another program may hold the database. SQLite waits only so long for it, since all pages stand still meanwhile. */
+const BUSY_TIMEOUT_MS = 50
+/** The queue of writes waits on, and after this long says that nothing can be saved. */
+const LONGEST_BUSY_MS = 60_000
+const BUSY_PAUSE_MS = 200
+
 const UNAVAILABLE = 'Local database is unavailable.'
 
 /**
@@ -64,6 +72,9 @@ export class LocalDatabase {
   #lastWriteAt = performance.now()
   #lifecycle: 'open' | 'closing' | 'closed' = 'open'
   #closeInFlight: Promise<CloseOutcome> | undefined
+  /** Since when another program has held the database. */
+  #busySince: number | undefined
+  #fileWatcher: FSWatcher | undefined
 
   /** Never throws: a database that could not be opened says so in its status. */
   constructor(databasePath: string, deviceDatabasePath?: string) {
@@ -89,6 +100,7 @@ export class LocalDatabase {
         device = openDeviceDatabase(this.deviceDatabasePath)
         bindDevicePreferences(account, device)
       }
+      account.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
       this.#status = readStatus(account, this.databasePath)
       this.#database = account
       this.#deviceDatabase = device
@@ -123,15 +135,64 @@ export class LocalDatabase {
     if (this.#lifecycle !== 'open') return Promise.reject(new LocalDatabaseClosedError())
     const isStreamed = writeClass === 'streamed'
     return this.#queue(async () => {
-      const connection = this.#requireConnection()
-      const announceChanges = listenToWrite(connection)
-      try {
-        return await (isStreamed ? runStreamed(connection, task) : task(connection))
-      } finally {
-        announceChanges()
-        if (isStreamed) void this.#flushAhead.begin()
+      for (;;) {
+        const connection = this.#requireConnection()
+        const announceChanges = listenToWrite(connection)
+        try {
+          const result = this.#runUnlessBusy(connection, () =>
+            isStreamed ? runStreamed(connection, task) : task(connection),
+          )
+          if (result !== BUSY) return await result
+        } finally {
+          announceChanges()
+          if (isStreamed) void this.#flushAhead.begin()
+        }
+        await pause(BUSY_PAUSE_MS)
       }
     }, isStreamed)
+  }
+
+  /** Answers that the task should run again: it has found the database held by another program, and changed nothing. */
+  #runUnlessBusy<T>(connection: Connection, task: () => T): T | typeof BUSY {
+    const countChanges = () => statement(connection, 'SELECT total_changes()').pluck().get()
+    const before = countChanges()
+    try {
+      const result = task()
+      this.#busySince = undefined
+      return result
+    } catch (error) {
+      const isBusy = error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')
+      if (!isBusy || countChanges() !== before) throw error
+      this.#busySince ??= performance.now()
+      if (performance.now() - this.#busySince > LONGEST_BUSY_MS) throw error
+      return BUSY
+    }
+  }
+
+  /** Calls back once, when something else has deleted the file. What is written then is gone when the program ends. */
+  whenFileIsDeleted(listener: () => void): void {
+    const watcher = watch(this.databasePath, { persistent: false }, () => {
+      if (existsSync(this.databasePath)) return
+      watcher.close()
+      if (this.#lifecycle === 'open') listener()
+    })
+    this.#fileWatcher = watcher
+  }
+
+  /** Writes a deleted file anew, with all that the program still reads in it. */
+  putFileBack(): Promise<void> {
+    return this.#queue(() => {
+      if (existsSync(this.databasePath)) return
+      const copy = `${this.databasePath}.copy`
+      mkdirSync(dirname(copy), { recursive: true, mode: 0o700 })
+      rmSync(copy, { force: true })
+      this.#requireConnection().prepare('VACUUM INTO ?').run(copy)
+      this.#closeConnections()
+      // The log of the deleted file is none of the new one's.
+      for (const end of ['-wal', '-shm']) rmSync(this.databasePath + end, { force: true })
+      renameSync(copy, this.databasePath)
+      this.#open()
+    }, false)
   }
 
   /** Queues a synchronous task that is kept whole or not at all. */
@@ -190,6 +251,11 @@ export class LocalDatabase {
   /** Closes at once, without waiting for queued writes. */
   close(): void {
     this.#lifecycle = 'closed'
+    this.#fileWatcher?.close()
+    this.#closeConnections()
+  }
+
+  #closeConnections(): void {
     this.#database?.close()
     this.#deviceDatabase?.close()
     this.#database = undefined
@@ -201,6 +267,8 @@ export class LocalDatabase {
     return this.#database
   }
 }
+
+const BUSY = Symbol('busy')
 
 function openAccountConnection(path: string): Connection {
   if (path === ':memory:') return createEmptyAccountDatabase()
