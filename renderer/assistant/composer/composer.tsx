@@ -237,7 +237,12 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
             <OlderFilesButton handover={handover} />
             {controls}
             <ComposerModelMenu {...models} projectId={projectId} />
-            <VoiceMic language={lang} isDisabled={isAnswering} onFinal={takeDictated} />
+            <VoiceMic
+              language={lang}
+              field="[data-composer-editor]"
+              isDisabled={isAnswering}
+              onFinal={takeDictated}
+            />
             <TourHelpButton tourId="ai-quality" label={t('ai.assistant.qualityHelp.entry')} />
           </>
         }

@@ -4,15 +4,21 @@ import { createPortal } from 'react-dom'
 const CARET_HEIGHT = 18
 const FONT = ['fontFamily', 'fontSize', 'fontWeight', 'fontStyle', 'lineHeight', 'letterSpacing'] as const
 
+interface VoiceCaretPreviewProps {
+  text: string
+  /** A selector of the field in which they will stand. While the caret is in another one, they show nowhere. */
+  field: string
+}
+
 /** Words that may still change, where they will stand: they go on in the caret's line and wrap under its text. */
-export function VoiceCaretPreview({ text }: { text: string }) {
+export function VoiceCaretPreview({ text, field }: VoiceCaretPreviewProps) {
   const layer = useRef<HTMLDivElement>(null)
   const isShown = text !== ''
   useLayoutEffect(() => {
     if (!isShown) return undefined
     let frame = 0
     const place = () => {
-      const style = getCaretStyle()
+      const style = getCaretStyle(field)
       if (layer.current) Object.assign(layer.current.style, style ?? { visibility: 'hidden' })
     }
     const placeSoon = () => {
@@ -27,7 +33,7 @@ export function VoiceCaretPreview({ text }: { text: string }) {
       document.removeEventListener('scroll', placeSoon, true)
       window.removeEventListener('resize', placeSoon)
     }
-  }, [isShown])
+  }, [isShown, field])
   if (!isShown) return null
   return createPortal(
     <div
@@ -41,15 +47,15 @@ export function VoiceCaretPreview({ text }: { text: string }) {
   )
 }
 
-/** Undefined without a caret. */
-function getCaretStyle(): CSSProperties | undefined {
+/** Undefined without a caret there. */
+function getCaretStyle(field: string): CSSProperties | undefined {
   const selection = getSelection()
   if (!selection?.rangeCount) return undefined
   const range = selection.getRangeAt(0).cloneRange()
   range.collapse(false)
   const { endContainer } = range
   const element = endContainer instanceof Element ? endContainer : endContainer.parentElement
-  if (!element) return undefined
+  if (!element?.closest(field)) return undefined
   const box = range.getBoundingClientRect()
   const caret = box.height || box.left || box.top ? box : element.getBoundingClientRect()
   const block = (element.closest('p, li, [contenteditable=true]') ?? element).getBoundingClientRect()

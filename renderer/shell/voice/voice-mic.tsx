@@ -24,6 +24,8 @@ const VOICE_LEVEL = 0.05
 interface VoiceMicProps {
   /** In which the author speaks. */
   language: string
+  /** A selector of the text that the words go into. */
+  field: string
   onFinal: (text: string) => void
   isDisabled?: boolean
 }
@@ -37,7 +39,7 @@ export function VoiceMic(props: VoiceMicProps) {
   return isSupported ? <Microphone {...props} /> : null
 }
 
-function Microphone({ language, onFinal, isDisabled = false }: VoiceMicProps) {
+function Microphone({ language, field, onFinal, isDisabled = false }: VoiceMicProps) {
   const { t } = useTranslation()
   const voice = useVoiceInput(language, onFinal)
   const { state, isStarting, level, stop } = voice
@@ -85,7 +87,7 @@ function Microphone({ language, onFinal, isDisabled = false }: VoiceMicProps) {
         )}
         onClick={() => void (isActive ? stop() : voice.start())}
       />
-      <VoiceCaretPreview text={voice.partial} />
+      <VoiceCaretPreview text={voice.partial} field={field} />
     </span>
   )
 }

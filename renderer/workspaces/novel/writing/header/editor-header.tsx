@@ -111,6 +111,7 @@ export const EditorHeader = memo(function EditorHeader({
             <ReadAloud language={language} editorRef={editorRef} />
             <VoiceMic
               language={language}
+              field="[data-chapter-prose]"
               isDisabled={!isOpen}
               onFinal={(text) => editorRef.current?.insertDictatedText(text)}
             />
