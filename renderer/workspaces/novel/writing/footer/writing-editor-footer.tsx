@@ -33,7 +33,7 @@ export function WritingEditorFooter({
   const count = useSyncExternalStore(wordCount.subscribe, wordCount.getSnapshot)
   const caret = useSyncExternalStore(caretWordIndex.subscribe, caretWordIndex.getSnapshot)
   const saved = useSyncExternalStore(saving.subscribe, saving.getSnapshot)
-  const today = useDraftedToday(projectId, chapterId, count, saved.lastLocalSaveAt)
+  const today = useDraftedToday(projectId, chapterId, count)
   const inWords = manuscriptCountsWords(language)
   const save = describeSave(saved, t, lang)
   const cloud = describeSync(saved.syncStatus, t, lang)
