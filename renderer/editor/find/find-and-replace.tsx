@@ -17,18 +17,27 @@ interface FindAndReplaceProps {
   hasWords: boolean
 }
 
-/** The browser has these keys for a search of its own, which knows nothing of the chapter. */
-const KEYS = new Set(['Mod+F', 'Mod+G', 'F3'])
+/** The browser has these keys for a search of its own, which knows nothing of the chapter. All but the first go on from match to match. */
+const KEYS: Partial<Record<string, 0 | 1 | -1>> = {
+  'Mod+F': 0,
+  'Mod+G': 1,
+  F3: 1,
+  'Mod+Shift+G': -1,
+  'Shift+F3': -1,
+}
 
 /** Finds and replaces words of the chapter. */
 export function FindAndReplace({ store, frame, hasWords }: FindAndReplaceProps) {
   const [editor] = useLexicalComposerContext()
   const state = useSyncExternalStore(store.subscribe, store.getSnapshot)
   const input = useRef<HTMLInputElement>(null)
+  const matches = useRef<{ go: (step: 1 | -1) => void }>(null)
   useEffect(() => {
     const open = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !KEYS.has(eventToChord(event) ?? '') || isDialogOpen()) return
+      const step = KEYS[eventToChord(event) ?? '']
+      if (event.defaultPrevented || step === undefined || isDialogOpen()) return
       event.preventDefault()
+      if (step !== 0 && matches.current && store.getSnapshot().text !== '') return matches.current.go(step)
       const selected = editor.getEditorState().read(() => $readSelectedWords($getSelection()))
       const isFromProse = editor.getRootElement()?.contains(document.activeElement)
       const text = isFromProse && selected && !selected.text.includes('\n') ? selected.text : undefined
@@ -46,6 +55,7 @@ export function FindAndReplace({ store, frame, hasWords }: FindAndReplaceProps) 
       onChange={(change) => store.set({ ...store.getSnapshot(), ...change })}
       hasWords={hasWords}
       inputRef={input}
+      matchesRef={matches}
     />,
     frame.current,
   )

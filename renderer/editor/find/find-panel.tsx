@@ -2,7 +2,7 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { useLexicalEditable } from '@lexical/react/useLexicalEditable'
 import { REDO_COMMAND, UNDO_COMMAND } from 'lexical'
 import { ChevronDown, ChevronUp, WholeWord } from 'lucide-react'
-import { type KeyboardEvent, type Ref, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { Button, isImeKeyEvent, TextInput, useLayerDismissal } from '../../kit/index.ts'
 import { eventToChord, SearchInput, useTranslation } from '../../shell/index.ts'
 import { PROSE_SCROLL_CLASS } from '../frame/use-footer-drawer.ts'
@@ -21,15 +21,17 @@ interface FindPanelProps {
   /** In a language without words between blanks there are no whole ones to look for. */
   hasWords: boolean
   inputRef: Ref<HTMLInputElement>
+  matchesRef: Ref<Pick<ReturnType<typeof useMatches>, 'go'>>
 }
 
 /** Floats over the top of the paper. */
-export function FindPanel({ state, onChange, hasWords, inputRef }: FindPanelProps) {
+export function FindPanel({ state, onChange, hasWords, inputRef, matchesRef }: FindPanelProps) {
   const { t } = useTranslation()
   const [editor] = useLexicalComposerContext()
   const isEditable = useLexicalEditable()
   const { text, replacement, isWholeWords } = state
   const matches = useMatches({ text, isWholeWords })
+  useImperativeHandle(matchesRef, () => matches)
   const close = () => {
     onChange({ isOpen: false })
     matches.leave()
@@ -147,15 +149,15 @@ export function FindPanel({ state, onChange, hasWords, inputRef }: FindPanelProp
   )
 }
 
-/** Lets the first lines be scrolled out from under the panel, and moves nothing by itself. */
+/** Brings the first lines out from under the panel. Further down in the chapter nothing moves. */
 function makeRoom(scroller: HTMLElement, height: number): () => void {
-  const pad = (padding: string, moved: number) => {
-    const { scrollTop } = scroller
+  const pad = (padding: string, scrollTop: number) => {
     scroller.style.paddingTop = padding
-    scroller.scrollTop = scrollTop + moved
+    scroller.scrollTop = scrollTop
   }
-  pad(`${height}px`, height)
-  return () => pad('', -height)
+  const { scrollTop } = scroller
+  pad(`${height}px`, scrollTop < height ? 0 : scrollTop + height)
+  return () => pad('', scroller.scrollTop - height)
 }
 
 const HISTORY: Partial<Record<string, typeof UNDO_COMMAND>> = {

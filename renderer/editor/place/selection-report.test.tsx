@@ -1,12 +1,12 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { act, render } from '@testing-library/react'
-import type { LexicalEditor } from 'lexical'
+import { $getRoot, type LexicalEditor } from 'lexical'
 import { expect, test } from 'vitest'
 import { ChapterEditorRoot } from '../prose/editor-root.tsx'
 import { ChapterEditorSurface } from '../prose/editor-surface.tsx'
 import { SelectionReportPlugin } from './selection-report.tsx'
 
-test('a chapter without words is counted when it is there, and not before', async () => {
+test('words are counted when their chapter is there, and not before, and again in each pause', async () => {
   const counts: number[] = []
   let editor: LexicalEditor | undefined
   const Take = () => {
@@ -23,4 +23,7 @@ test('a chapter without words is counted when it is there, and not before', asyn
   expect(counts).toEqual([])
   act(() => editor?.setEditable(true))
   await expect.poll(() => counts).toEqual([0])
+  for (const word of ['Rain ', 'fell.'])
+    act(() => editor?.update(() => $getRoot().selectEnd().insertText(word), { discrete: true }))
+  await expect.poll(() => counts).toEqual([0, 2])
 })
