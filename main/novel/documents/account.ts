@@ -11,6 +11,7 @@ import { applyDailyWordDelta } from '../goals/daily-goals.ts'
 import { signalChapterYjsPush } from './connections/cloud-slots.ts'
 import { ChapterCollabRegistry } from './connections/registry.ts'
 import { getBodyRevision } from './journal/revision.ts'
+import { getSyncState } from './journal/sync-state.ts'
 import type { ChapterDocuments, CloudTexts } from './live/contract.ts'
 import { ChapterDocumentService, type ChapterDocumentServiceOptions } from './live/service.ts'
 import { ChapterDurability } from './spool/durability.ts'
@@ -90,6 +91,8 @@ const createSpool = (db: LocalDatabase, accountDataRoot: string) =>
         chapterId,
         updates.map((update) => ({ ...update, source: 'local' as const })),
       ),
+    isInCloud: (chapterId) =>
+      db.read((connection) => getSyncState(connection, chapterId).serverCursor !== '0'),
     readCommittedAck: (chapterId, clientUpdateId) =>
       db.read((connection) => {
         const journaledAt = statement(

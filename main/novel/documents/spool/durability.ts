@@ -18,7 +18,7 @@ interface StagedCommit extends ChapterSpoolRecord {
 }
 
 interface LeftOverUpdate extends ChapterSpoolRecord {
-  /** The record of an update that this one continues may have been damaged. */
+  /** An update that this one continues was lost, with its record or with commits of the database. */
   baseIsLost: boolean
 }
 
@@ -29,6 +29,8 @@ interface ChapterDurabilityDeps {
   commit: (update: StagedCommit) => Promise<ChapterCommitAck>
   /** The same for several updates of one chapter: all or none. */
   commitAtOnce: (chapterId: string, updates: readonly LeftOverUpdate[]) => Promise<ChapterCommitAck[]>
+  /** Whether the cloud may still bring what is missing here. */
+  isInCloud: (chapterId: string) => boolean
   /** The answer to an update that is in the journal already. */
   readCommittedAck: (chapterId: string, clientUpdateId: string) => ChapterCommitAck | undefined
 }
@@ -188,7 +190,8 @@ export class ChapterDurability {
     }
     let acks: ChapterCommitAck[]
     try {
-      const hasLost = !replay.hasUnread && this.#records.hasDamaged(projectId)
+      const hasLost =
+        !replay.hasUnread && (this.#records.hasDamaged(projectId) || !this.#deps.isInCloud(first.chapterId))
       acks = await this.#deps.commitAtOnce(
         first.chapterId,
         // An editor that is still open holds whatever its updates continue.

@@ -135,6 +135,29 @@ describe('the spool', () => {
     }
   })
 
+  test.each([
+    ['shows', '0', '\n\nThe beginning\n\n last words.'],
+    ['keeps', '7', '\n\nThe beginning'],
+  ])('%s what was typed after words that the database has lost', async (_, serverCursor, expected) => {
+    await novel.service.mutateChapter(chapterId, {
+      source: 'local',
+      clientUpdateId: 'lost',
+      updateBytes: editor.type(' with'),
+    })
+    await stage(editor.type(' last words.'))
+    novel.restart()
+    novel.sql("DELETE FROM chapter_yjs_journal WHERE id = 'lost' RETURNING 1")
+    // Whatever the cloud has of a chapter can still come, and deleting it here would delete it there.
+    novel.sql(
+      `INSERT INTO chapter_yjs_sync_state (chapter_id, server_cursor, updated_at) VALUES (?, ?, 0)
+       ON CONFLICT (chapter_id) DO UPDATE SET server_cursor = excluded.server_cursor RETURNING 1`,
+      chapterId,
+      serverCursor,
+    )
+    await novel.spool.replayPendingUpdates()
+    expect(await textNow()).toBe(expected)
+  })
+
   test('takes nothing for damaged that is still being written', async () => {
     mkdirSync(join(folder(), 'corrupt'))
     writeFileSync(join(folder(), 'corrupt', 'earlier.update'), '')
