@@ -45,7 +45,7 @@ export interface ChapterEditorProps {
 }
 
 /** What stands where the text will. */
-const NOTICE = 'mx-auto w-[min(var(--prose-column,640px),100%-48px)] pt-8'
+const NOTICE = 'mx-auto w-[min(var(--prose-column,640px),100%-48px)]'
 
 /** One chapter, ready to be written in. */
 export function ChapterEditor({
@@ -77,8 +77,10 @@ export function ChapterEditor({
       lang={manuscriptLanguage}
     >
       {unopened?.chapterId === chapterId && (
-        <div className={NOTICE} lang={getLanguage()}>
+        // In sight, however the page is scrolled: the editor takes no keys, and nothing else says why.
+        <div className="sticky top-0 z-1 bg-(--color-background-surface) pt-8 pb-2" lang={getLanguage()}>
           <ErrorState
+            className={NOTICE}
             action={<Button label={t('editor.openAgain')} onClick={() => setAttempt((count) => count + 1)} />}
           >
             {t(describeRefusal(unopened.error)?.key ?? 'editor.openFailed')}
