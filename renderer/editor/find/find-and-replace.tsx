@@ -8,7 +8,13 @@ import { createValueStore, type ValueStore } from '../workspace/value-store.ts'
 import { FindPanel, type FindState } from './find-panel.tsx'
 
 export const createFindStore = () =>
-  createValueStore<FindState>({ isOpen: false, text: '', replacement: '', isWholeWords: false })
+  createValueStore<FindState>({
+    isOpen: false,
+    isGoingOn: false,
+    text: '',
+    replacement: '',
+    isWholeWords: false,
+  })
 
 interface FindAndReplaceProps {
   store: ValueStore<FindState>
@@ -42,7 +48,8 @@ export function FindAndReplace({ store, frame, hasWords }: FindAndReplaceProps) 
       const isFromProse = editor.getRootElement()?.contains(document.activeElement)
       const text = isFromProse && selected && !selected.text.includes('\n') ? selected.text : undefined
       const before = store.getSnapshot()
-      flushSync(() => store.set({ ...before, isOpen: true, text: text ?? before.text }))
+      const wanted = { text: text ?? before.text, isGoingOn: step !== 0 }
+      flushSync(() => store.set({ ...before, ...wanted, isOpen: true }))
       input.current?.select()
     }
     window.addEventListener('keydown', open)

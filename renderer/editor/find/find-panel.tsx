@@ -12,6 +12,8 @@ import { useMatches } from './use-matches.ts'
 /** What the panel remembers from chapter to chapter. */
 export interface FindState extends FindQuery {
   isOpen: boolean
+  /** It begins behind what is selected, which its author has found before. */
+  isGoingOn: boolean
   replacement: string
 }
 
@@ -29,8 +31,8 @@ export function FindPanel({ state, onChange, hasWords, inputRef, matchesRef }: F
   const { t } = useTranslation()
   const [editor] = useLexicalComposerContext()
   const isEditable = useLexicalEditable()
-  const { text, replacement, isWholeWords } = state
-  const matches = useMatches({ text, isWholeWords })
+  const { text, replacement, isWholeWords, isGoingOn } = state
+  const matches = useMatches({ text, isWholeWords }, isGoingOn)
   useImperativeHandle(matchesRef, () => matches)
   const close = () => {
     onChange({ isOpen: false })

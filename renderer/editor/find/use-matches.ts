@@ -6,7 +6,7 @@ import { changeInOneStep } from '../binding/one-step.ts'
 import { flash } from '../place/flash.ts'
 import { paintMark } from '../place/painter.ts'
 import { $readLines } from '../place/prose-lines.ts'
-import { $selectionAt, $startOfSelection } from '../place/prose-selection.ts'
+import { $endOfSelection, $selectionAt, $startOfSelection } from '../place/prose-selection.ts'
 import { revealWords } from '../place/reveal.ts'
 import { type FindQuery, findText, fitCapital } from './find-text.ts'
 import { $replaceText } from './replace-text.ts'
@@ -25,7 +25,7 @@ interface Matches {
 }
 
 /** Where a text stands in the chapter, the match that the author is looking at, and what they do with it. */
-export function useMatches({ text, isWholeWords }: FindQuery) {
+export function useMatches({ text, isWholeWords }: FindQuery, isGoingOn: boolean) {
   const [editor] = useLexicalComposerContext()
   const [{ places, index, replaced }, setMatches] = useState<Matches>({ places: [], index: -1 })
   const current = places[index]
@@ -60,7 +60,7 @@ export function useMatches({ text, isWholeWords }: FindQuery) {
     latest.current = look
   })
   useEffect(() => {
-    from.current ??= editor.getEditorState().read($readCaret)
+    from.current ??= editor.getEditorState().read(() => $readCaret(isGoingOn))
     show(latest.current())
     return paintMark(editor, {
       name: 'quillvane-found',
@@ -128,9 +128,10 @@ export function useMatches({ text, isWholeWords }: FindQuery) {
   }
 }
 
-function $readCaret(): Point | undefined {
+function $readCaret(isAtEnd: boolean): Point | undefined {
   const selection = $getSelection()
-  const caret = $isRangeSelection(selection) ? $startOfSelection(selection) : undefined
+  if (!$isRangeSelection(selection)) return undefined
+  const caret = isAtEnd ? $endOfSelection(selection) : $startOfSelection(selection)
   return caret && { line: caret.line, start: caret.offset }
 }
 
