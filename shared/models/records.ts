@@ -98,7 +98,10 @@ export interface ModelProviderConnectionTestResult {
 /** Those in capitals mean that nothing was sent. */
 export type ConnectionFailure =
   | RunErrorCode
+  /** It answers a plain question, but none that comes with the assistant's tools. */
+  | 'tools_refused'
   | 'API_KEY_REQUIRED'
+  | 'KEY_UNFIT'
   | 'KEY_STORE_LOCKED'
   | 'ADDRESS_REFUSED'
   | 'INCOMPLETE'

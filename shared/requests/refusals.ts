@@ -13,6 +13,8 @@ export const REFUSAL_REASONS = [
   'memory_too_long',
   /** With the `limit` of all memories together. */
   'memories_full',
+  /** An API key that was copied where only its ends are shown. */
+  'key_unfit',
   /** The system opens no links of the program, and the provider answers by nothing else. */
   'needs_links',
   /** The chapter has come from the cloud, and its text has not. */

@@ -38,12 +38,14 @@ test('a stored provider and one that is being entered are both tried out', async
   expect(await tryOut()).toMatchObject({ ok: true, statusCode: 200 })
   const { id } = await database.writeTransaction((db) => createModelProvider(db, draft()))
   expect(await testModelProviderConnection(database, { id })).toMatchObject({ ok: true })
-  expect(server.requests.at(-1)?.body).toEqual({
+  const [plain, withTool] = server.requests.slice(-2).map(({ body }) => body)
+  expect(plain).toEqual({
     model: 'm',
     messages: [{ role: 'user', content: 'ping' }],
     max_tokens: 1,
     stream: false,
   })
+  expect(withTool).toMatchObject({ stream: true, tools: [{ function: { name: 'ping' } }] })
   const responses = { apiMode: 'responses', baseUrl: 'https://x.com/v1//', model: 'm' }
   expect(buildModelProviderConnectionProbe(responses)).toMatchObject({
     url: 'https://x.com/v1/responses',
@@ -62,6 +64,18 @@ test('that a model refuses so short an answer takes no limit from its real ones'
   const credential = requireUsableCredential(database.read((db) => getDefaultCredential(db, id)))
   await streamNovelText({ credential, messages: [{ role: 'user', content: 'Hi' }] })
   expect(server.requests.at(-1)?.body).toMatchObject({ max_tokens: 5000 })
+})
+
+test.each<[string, Answer, string]>([
+  [
+    'takes no tools',
+    { status: 404, body: { error: { message: 'No endpoints found that support tool use' } } },
+    'tools_refused',
+  ],
+  ['has no credit left', { status: 402, body: '' }, 'provider_quota_exhausted'],
+])('a model that answers a plain question and %s does not pass', async (_, refusal, reason) => {
+  answer = ({ tools }) => (tools ? refusal : { text: ['pong'] })
+  expect(await tryOut()).toMatchObject({ ok: false, reason })
 })
 
 test('a failure says what is wrong, and never holds the key', async () => {
@@ -87,6 +101,8 @@ test('a failure says what is wrong, and never holds the key', async () => {
   }
   const unsent: [Partial<CreateModelProviderInput>, string][] = [
     [{ apiKey: ' ' }, 'API_KEY_REQUIRED'],
+    [{ apiKey: 'sk-••••cret' }, 'KEY_UNFIT'],
+    [{ apiKey: `${KEY}\nsk-other` }, 'KEY_UNFIT'],
     [{ baseUrl: 'http://192.168.1.2/v1' }, 'ADDRESS_REFUSED'],
     [{ baseUrl: '' }, 'INCOMPLETE'],
     [{ baseUrl: 'http://127.0.0.1:9/v1' }, 'network_unavailable'],

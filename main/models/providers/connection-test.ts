@@ -1,15 +1,16 @@
 import type { ConnectionFailure, ModelProviderConnectionTestResult } from '../../../shared/models/records.ts'
 import type { ModelRequests } from '../../../shared/models/requests.ts'
+import type { RefusalReason } from '../../../shared/requests/refusals.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Env, LocalDataWriteError, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { CONNECTION_TEST_MS } from '../limits.ts'
 import { createProviderRoute } from '../transport/chain.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
-import { StreamAdmissionError, unreachedError } from '../transport/failure.ts'
+import { ModelRunError, StreamAdmissionError, unreachedError } from '../transport/failure.ts'
 import { runErrorCodeOf } from '../transport/refusal.ts'
 import { buildDraftProvider, getDefaultCredential, type ModelProviderCredential } from './repository.ts'
 
-/** One short question, so that an author knows before the first real one whether address, key and model are right. */
+/** Two short questions, so that an author knows before the first real one whether address, key and model are right. */
 export async function testModelProviderConnection(
   database: LocalDatabase,
   input: ModelRequests['modelProviderTestConnection']['input'],
@@ -21,7 +22,8 @@ export async function testModelProviderConnection(
     const credential = await database.writeTransaction((db) =>
       input.draft ? buildDraftProvider(input.draft, env) : getDefaultCredential(db, input.id),
     )
-    return { ...(await askBriefly(credential)), testedAt }
+    const answer = await askBriefly(credential)
+    return { ...(answer.ok ? await askWithTool(credential) : answer), testedAt }
   } catch (error) {
     return { ok: false, ...unsentReason(error), testedAt }
   }
@@ -65,6 +67,61 @@ async function askBriefly({
   return { ok, statusCode, reason, message: `Connection failed with status ${statusCode}.` }
 }
 
+const PING = {
+  name: 'ping',
+  description: 'Answers "pong".',
+  inputSchema: { type: 'object', properties: { text: { type: 'string' } } },
+  execute: () => Promise.resolve(null),
+}
+
+/** Failures that have nothing to do with what was asked. */
+const ELSEWHERE: readonly ConnectionFailure[] = [
+  'network_unavailable',
+  'provider_quota_exhausted',
+  'provider_unavailable',
+  'scheduler_exhausted',
+  'service_busy',
+]
+
+/** As conversations ask: many servers answer a plain question, and refuse whatever comes with tools. */
+async function askWithTool({
+  apiKey,
+  ...credential
+}: ModelProviderCredential): Promise<Omit<ModelProviderConnectionTestResult, 'testedAt'>> {
+  const { streamNovelText } = await import('../stream/stream-text.ts')
+  let statusCode: number | undefined
+  let refusal: ModelRunError | undefined
+  // The beginning of an answer is enough, and a model that thinks for long has not refused.
+  const enough = new AbortController()
+  const hear = () => enough.abort()
+  await streamNovelText({
+    credential: { ...credential, apiKey: apiKey! },
+    messages: [{ role: 'user', content: 'ping' }],
+    tools: [PING],
+    isRepeatedByCaller: true,
+    abortController: { signal: AbortSignal.any([enough.signal, AbortSignal.timeout(CONNECTION_TEST_MS)]) },
+    wrapFetch: (send) => async (input, init) => {
+      const response = await send(input, init)
+      statusCode = response.status
+      return response
+    },
+    onDelta: hear,
+    onReasoning: hear,
+    onToolCall: hear,
+  }).catch((error: unknown) => {
+    if (statusCode !== 200 && error instanceof ModelRunError) refusal = error
+  })
+  if (!refusal) return { ok: true, statusCode, message: 'Connection succeeded.' }
+  const { code, message } = refusal
+  const isElsewhere = ELSEWHERE.includes(code) && !/\btools?\b/i.test(message)
+  return {
+    ok: false,
+    statusCode,
+    reason: isElsewhere ? code : 'tools_refused',
+    message: 'Tools were refused.',
+  }
+}
+
 /** No temperature: current models refuse it. Some servers refuse answers of fewer than 16 tokens in their newer mode. */
 export function buildModelProviderConnectionProbe({
   apiMode,
@@ -93,8 +150,13 @@ const UNSENT: Record<string, ConnectionFailure> = {
 /** Refusals of what the author has entered, which hold neither key nor header. */
 function unsentReason(error: unknown): { reason: ConnectionFailure; message: string } {
   const cause = (error instanceof LocalDataWriteError ? error.cause : error) as Error
-  if (cause instanceof AppIpcError)
-    return { reason: UNSENT[cause.code] ?? 'unknown_error', message: cause.message }
+  if (cause instanceof AppIpcError) {
+    const { reason } = (cause.details ?? {}) as { reason?: RefusalReason }
+    return {
+      reason: reason === 'key_unfit' ? 'KEY_UNFIT' : (UNSENT[cause.code] ?? 'unknown_error'),
+      message: cause.message,
+    }
+  }
   const { code, message } = unreachedError(cause)
   return { reason: code === 'invalid_request' ? 'ADDRESS_REFUSED' : code, message }
 }

@@ -1,5 +1,5 @@
 import type { Secrets } from '../../../desktop/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
+import { AppIpcError, refusal } from '../../ipc/index.ts'
 import { type Connection, type Env, readSetting, SETTING_KEYS, writeSetting } from '../../runtime/index.ts'
 
 type Sealing = Pick<Secrets, 'encrypt' | 'decrypt'>
@@ -17,9 +17,16 @@ export interface KeyBinding {
   baseUrlOrigin: string | null
 }
 
+/** Null for none. Many providers show an earlier key with dots in its middle, and no header can hold those. */
+export function enteredKey(apiKey = ''): string | null {
+  const key = apiKey.trim()
+  if (/[^\x21-\x7e]/.test(key)) throw refusal('key_unfit', 'No request can hold this API Key.')
+  return key || null
+}
+
 /** Answers the reference under which the key can be read again. */
 export function storeApiKey(connection: Connection, apiKey: string, env: Env): string {
-  const key = apiKey.trim()
+  const key = enteredKey(apiKey)
   if (!key) throw new AppIpcError('VALIDATION_FAILED', 'API Key is required.')
   if (!canSeal()) throw new AppIpcError('KEY_STORE_LOCKED', 'System secure storage is unavailable.')
   const ref = SETTING_KEYS.providerKeyPrefix + env.uuid()

@@ -89,6 +89,7 @@ test('a key that was sealed on another computer is missing, and its provider say
 
 test('refusals leave nothing behind', () => {
   for (const [input, message] of [
+    [{ apiKey: 'sk-••••cret' }, 'No request can hold this API Key.'],
     [{ baseUrl: ' ' }, 'Base URL is required.'],
     [{ baseUrl: 'http://192.168.1.2/v1' }, '公网请使用 https'],
     [{ name: ' ' }, 'Provider name'],

@@ -20,7 +20,14 @@ import {
   normalizeParameters,
   resolveCapabilityInput,
 } from './capabilities.ts'
-import { deleteApiKey, hasBoundApiKey, type KeyBinding, readBoundApiKey, storeApiKey } from './keys.ts'
+import {
+  deleteApiKey,
+  enteredKey,
+  hasBoundApiKey,
+  type KeyBinding,
+  readBoundApiKey,
+  storeApiKey,
+} from './keys.ts'
 
 /** Everything that a call of a model needs. */
 export interface ModelProviderCredential {
@@ -202,7 +209,7 @@ export function buildDraftProvider(
 ): ModelProviderCredential {
   const type = normalizeType(input.type)
   const parameters = normalizeParameters(input)
-  const apiKey = input.apiKey?.trim() || null
+  const apiKey = enteredKey(input.apiKey)
   const provider: ModelProvider = {
     ...resolveCapabilityInput(input, DEFAULT_CAPABILITIES),
     id: 'draft',
@@ -306,7 +313,7 @@ const normalizeType = (type: string): ModelProviderType =>
 /** The address to store: the author's in its one form, else where the type is usually found. */
 export function normalizeBaseUrl(type: ModelProviderType, value: string): string {
   // Providers show the address of a single request just as often.
-  const address = value.trim().replace(/\/(chat\/completions|responses)\/*$/, '')
+  const address = value.trim().replace(/\/((chat\/)?completions|responses|models)\/*$/, '')
   if (address) return canonicalizeProviderBaseUrl(address).baseUrl
   const { baseUrl } = MODEL_PROVIDER_PRESETS[type]
   if (!baseUrl) throw new AppIpcError('VALIDATION_FAILED', 'Base URL is required.')

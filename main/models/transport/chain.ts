@@ -6,6 +6,7 @@ import { gatewayEndpoint, gatewayIdentityHeaders, standaloneGatewayContext } fro
 import { DEFAULT_STREAM_ADMISSION, REQUESTS_PER_PROVIDER } from '../limits.ts'
 import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import type { ModelProviderCredential } from '../providers/repository.ts'
+import { belowVersion } from './address.ts'
 import { CHAT_RULES } from './chat-fittings.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { type Fitting, fitted, proposeFitting, type RequestBody, type Rule } from './fitting.ts'
@@ -57,9 +58,10 @@ export function createProviderRoute(
     assistantImages().readAsJpeg(id),
   )
   const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, wrapFetch(send))
+  const placed = provider.source === 'gateway' ? exchange : belowVersion(baseUrl, watch, exchange)
   return {
     baseUrl,
-    fetch: fittedFetch({ baseUrl, provider: provider.id, model: modelId, isTrial }, watch, exchange),
+    fetch: fittedFetch({ baseUrl, provider: provider.id, model: modelId, isTrial }, watch, placed),
   }
 }
 

@@ -121,6 +121,32 @@ test('an answer is given no more room than its window leaves, where a server cou
   ])
 })
 
+test('an address is right with its "/v1" and without', async () => {
+  const ask = (url: string) =>
+    streamNovelText({
+      credential: credentialFor(url),
+      messages: [CONVERSATION[0]!],
+      isRepeatedByCaller: true,
+    })
+  const { url } = await serve(() => ({ text: ['Blue.'] }))
+  expect(await ask(url.replace('/v1', ''))).toBe('Blue.')
+
+  const said = { choices: [{ index: 0, delta: { content: 'Grey.' }, finish_reason: 'stop' }] }
+  const asked: string[] = []
+  const bare = createServer((request, response) => {
+    asked.push(request.url!)
+    if (request.url === '/chat/completions') response.end(`data: ${JSON.stringify(said)}\n\ndata: [DONE]\n\n`)
+    else response.writeHead(404).end('Nothing here')
+  })
+  await new Promise<void>((ready) => bare.listen(0, '127.0.0.1', ready))
+  const address = `http://127.0.0.1:${(bare.address() as AddressInfo).port}`
+  expect([await ask(address), await ask(address)]).toEqual(['Grey.', 'Grey.'])
+  expect(asked).toEqual(['/v1/chat/completions', '/chat/completions', '/chat/completions'])
+  await expect(ask(`${address}/models`)).rejects.toMatchObject({ message: 'Nothing here' })
+  bare.closeAllConnections()
+  bare.close()
+})
+
 test('the code of a refusal is no limit for answers', async () => {
   const server = await serve(({ max_tokens: asked }) =>
     asked

@@ -55,6 +55,7 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   circular_order: 'common.refusal.circularOrder',
   memory_too_long: 'common.refusal.memoryTooLong',
   memories_full: 'common.refusal.memoriesFull',
+  key_unfit: 'common.refusal.keyUnfit',
   needs_links: 'common.refusal.needsLinks',
   text_awaited: 'common.refusal.textAwaited',
   image_model_required: 'ai.assistant.images.modelRequired',

@@ -8,6 +8,7 @@ import { type MessageKey, StatusMessage, useTranslation } from '../../../shell/i
 /** What the author can do about it. Anything else is told by the server's status alone. */
 const REASONS: Partial<Record<ConnectionFailure, MessageKey>> = {
   API_KEY_REQUIRED: 'settings.models.test.keyRequired',
+  KEY_UNFIT: 'common.refusal.keyUnfit',
   KEY_STORE_LOCKED: 'settings.models.test.keyStoreLocked',
   ADDRESS_REFUSED: 'settings.models.addressRefused',
   INCOMPLETE: 'settings.models.test.incomplete',
@@ -20,6 +21,7 @@ const REASONS: Partial<Record<ConnectionFailure, MessageKey>> = {
   scheduler_exhausted: 'settings.models.test.busy',
   provider_unavailable: 'settings.models.test.serverFault',
   invalid_request: 'settings.models.test.notUnderstood',
+  tools_refused: 'settings.models.test.toolsRefused',
 }
 
 interface ConnectionTestProps {

@@ -82,6 +82,15 @@ test.each([
   expect(api.updateModelProvider).toHaveBeenLastCalledWith({ id: 'home', ...sent })
 })
 
+test('an author reads which request format the models at this address want', () => {
+  render(<ModelProviderFormDialog onClose={() => {}} />)
+  expect(screen.queryByText(/OpenAI’s current models want/)).toBeTruthy()
+  fill('Address', 'https://opencode.ai/zen/v1')
+  expect(screen.queryByText(/Claude models can’t be used/)).toBeTruthy()
+  fill('Address', 'http://127.0.0.1:8080/v1')
+  expect(screen.queryByText(/models want|Claude/)).toBeNull()
+})
+
 test('closing the dialog does not lose an address that is half entered', () => {
   const onClose = vi.fn()
   render(<ModelProviderFormDialog onClose={onClose} />)

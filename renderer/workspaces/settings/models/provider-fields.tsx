@@ -5,7 +5,7 @@ import {
 } from '../../../../shared/models/records.ts'
 import { CheckboxInput, NumberInput, TextInput } from '../../../kit/index.ts'
 import { Selector, useTranslation } from '../../../shell/index.ts'
-import { keepsStoredKey, type ProviderForm, withProviderPreset } from './provider-form.ts'
+import { apiModeHint, keepsStoredKey, type ProviderForm, withProviderPreset } from './provider-form.ts'
 import { providerTypeLabel } from './type-labels.ts'
 
 const API_MODES = [
@@ -27,6 +27,7 @@ interface ProviderFieldsProps {
 export function ProviderFields({ form, provider, faultyField, onChange }: ProviderFieldsProps) {
   const { t } = useTranslation()
   const hasStoredKey = provider !== undefined && keepsStoredKey(provider, form)
+  const hint = apiModeHint(form)
   const losesStoredKey = provider?.hasApiKey === true && !hasStoredKey && form.apiKey.trim() === ''
   return (
     <>
@@ -91,6 +92,7 @@ export function ProviderFields({ form, provider, faultyField, onChange }: Provid
           width="100%"
           value={form.apiMode}
           options={[...API_MODES]}
+          description={hint && t(hint)}
           onChange={(value) =>
             onChange({ apiMode: API_MODES.find((mode) => mode.value === value)?.value ?? form.apiMode })
           }

@@ -1,6 +1,7 @@
 import { MODEL_PROVIDER_PRESETS } from '../../../../shared/models/presets.ts'
 import type { ModelProvider, ModelProviderType, ReasoningEffort } from '../../../../shared/models/records.ts'
 import type { CreateModelProviderInput } from '../../../../shared/models/requests.ts'
+import type { MessageKey } from '../../../shell/index.ts'
 
 /** What the dialog holds while the author fills it in. */
 export interface ProviderForm {
@@ -74,6 +75,15 @@ export function providerChanges(form: ProviderForm, opened: ProviderForm): Parti
     value !== before[name as keyof CreateModelProviderInput] ||
     (name === 'baseUrl' && form.apiKey.trim() !== '')
   return Object.fromEntries(Object.entries(providerPayload(form)).filter(isChanged))
+}
+
+/** What the request format decides at this address. */
+export function apiModeHint({ baseUrl, apiMode }: ProviderForm): MessageKey | undefined {
+  const host = URL.canParse(baseUrl.trim()) ? new URL(baseUrl.trim()).hostname : ''
+  if (host === 'opencode.ai') return 'settings.models.apiModeAtOpenCode'
+  return host === 'api.openai.com' && apiMode === 'chat_completions'
+    ? 'settings.models.apiModeAtOpenAi'
+    : undefined
 }
 
 /** A stored key belongs to the server that it was entered for; at another one it is forgotten. */

@@ -50,6 +50,8 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
   /** Without a choice, an author's own server comes first. */
   const takesRecommended = recommendedId !== null && options.every(({ source: from }) => from === 'gateway')
   const error = selection.error ?? restoring.error
+  const chosenBy =
+    source === 'none' && options.length === 1 ? 'settings.models.workload.onlyOne' : CHOSEN_BY[source]
   return (
     <SettingsRow
       label={t(`settings.models.workload.${profile}`)}
@@ -77,7 +79,7 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
             />
           )}
           <div className="mt-1 flex items-center justify-between text-sm leading-5 text-(--color-text-secondary)">
-            {t(serving ? CHOSEN_BY[source] : 'settings.models.workload.noModel')}
+            {t(serving ? chosenBy : 'settings.models.workload.noModel')}
             {source === 'override' && (
               <Button
                 variant="link"

@@ -28,6 +28,9 @@ export const models = {
     'The saved API Key belongs to the earlier address. Please enter one for this address.',
   'settings.models.model': 'Model',
   'settings.models.apiMode': 'Request format',
+  'settings.models.apiModeAtOpenAi':
+    'OpenAI’s current models want “Responses”. With “Chat Completions” they answer without thinking.',
+  'settings.models.apiModeAtOpenCode': 'GPT models want “Responses” there. Claude models can’t be used.',
   'settings.models.contextWindow': 'Context window',
   'settings.models.contextWindowHelp':
     'How many tokens the model can read at once. Its provider names the number.',
@@ -71,6 +74,8 @@ export const models = {
   'settings.models.test.serverFault': 'The server is having trouble. Please try again later.',
   'settings.models.test.notUnderstood':
     'The server doesn’t understand the request. Try the other request format.',
+  'settings.models.test.toolsRefused':
+    'The model answers, but takes none of the assistant’s tools. Try the other request format, or another model.',
   'settings.models.test.refused': 'The server refused the request (status {status}).',
   'ai.assistant.modelPlaceholder': 'Choose a model',
   'ai.assistant.model.rememberedPick': 'Your pick for new versions in this novel',
@@ -89,7 +94,8 @@ export const models = {
   'settings.models.workload.complex': 'Hard questions',
   'settings.models.workload.complexDesc': 'Plans, contradictions across many chapters',
   'settings.models.workload.override': 'Your choice',
-  'settings.models.workload.notChosen': 'Not chosen yet',
+  'settings.models.workload.onlyOne': 'Used because it is the only one',
+  'settings.models.workload.notChosen': 'Used until you choose one',
   'settings.models.workload.noModel': 'No model can answer yet',
   'settings.models.workload.restore': 'Use recommended',
   'settings.models.workload.takeBack': 'Undo choice',

@@ -28,6 +28,9 @@ export const models = {
   'settings.models.apiKeyElsewhere': '保存済みのAPIキーは元のアドレス専用です。もう一度入力してください。',
   'settings.models.model': 'モデル',
   'settings.models.apiMode': 'リクエスト形式',
+  'settings.models.apiModeAtOpenAi':
+    'OpenAIの現在のモデルにはResponsesが必要です。Chat Completionsでは思考せずに回答します。',
+  'settings.models.apiModeAtOpenCode': 'ここではGPTモデルにResponsesが必要です。Claudeモデルは使えません。',
   'settings.models.contextWindow': 'コンテキスト長',
   'settings.models.contextWindowHelp':
     'モデルが一度に読めるトークン数です。プロバイダーの説明に書かれています。',
@@ -71,6 +74,8 @@ export const models = {
     'サーバーに障害が起きています。しばらくしてからもう一度お試しください。',
   'settings.models.test.notUnderstood':
     'サーバーがリクエストを理解できません。別のリクエスト形式をお試しください。',
+  'settings.models.test.toolsRefused':
+    'モデルは回答しますが、アシスタントのツールを受け付けません。別のリクエスト形式か別のモデルをお試しください。',
   'settings.models.test.refused': 'サーバーがリクエストを拒否しました（ステータス：{status}）。',
   'ai.assistant.modelPlaceholder': 'モデルを選ぶ',
   'ai.assistant.model.rememberedPick': 'この作品の新しい版を書くモデルとして選択済み',
@@ -88,7 +93,8 @@ export const models = {
   'settings.models.workload.complex': '難しい質問',
   'settings.models.workload.complexDesc': '計画、章をまたぐ矛盾',
   'settings.models.workload.override': '自分で選択',
-  'settings.models.workload.notChosen': 'まだ選んでいません',
+  'settings.models.workload.onlyOne': 'ほかにないため、これを使います',
+  'settings.models.workload.notChosen': '選ぶまでは、これを使います',
   'settings.models.workload.noModel': '使えるモデルがまだありません',
   'settings.models.workload.restore': 'おすすめに戻す',
   'settings.models.workload.takeBack': '選択を取り消す',

@@ -27,6 +27,10 @@ export const models = {
   'settings.models.apiKeyElsewhere': '저장된 API 키는 이전 주소에만 쓸 수 있습니다. 다시 입력하세요.',
   'settings.models.model': '모델',
   'settings.models.apiMode': '요청 형식',
+  'settings.models.apiModeAtOpenAi':
+    'OpenAI의 현재 모델에는 Responses가 필요합니다. Chat Completions로는 생각하지 않고 답합니다.',
+  'settings.models.apiModeAtOpenCode':
+    '여기서 GPT 모델에는 Responses가 필요합니다. Claude 모델은 쓸 수 없습니다.',
   'settings.models.contextWindow': '컨텍스트 길이',
   'settings.models.contextWindowHelp':
     '모델이 한 번에 읽을 수 있는 토큰 수입니다. 제공업체 안내에 나와 있습니다.',
@@ -68,6 +72,8 @@ export const models = {
   'settings.models.test.busy': '서버가 바쁩니다. 잠시 후 다시 시도하세요.',
   'settings.models.test.serverFault': '서버에 문제가 있습니다. 잠시 후 다시 시도하세요.',
   'settings.models.test.notUnderstood': '서버가 요청을 이해하지 못합니다. 다른 요청 형식을 써 보세요.',
+  'settings.models.test.toolsRefused':
+    '모델이 답하지만 도우미의 도구는 받지 않습니다. 다른 요청 형식이나 다른 모델을 써 보세요.',
   'settings.models.test.refused': '서버가 요청을 거부했습니다(상태 {status}).',
   'ai.assistant.modelPlaceholder': '모델 선택',
   'ai.assistant.model.rememberedPick': '이 작품의 새 버전을 쓸 모델로 골랐습니다',
@@ -86,7 +92,8 @@ export const models = {
   'settings.models.workload.complex': '어려운 질문',
   'settings.models.workload.complexDesc': '계획, 여러 회차에 걸친 모순',
   'settings.models.workload.override': '직접 선택',
-  'settings.models.workload.notChosen': '아직 고르지 않음',
+  'settings.models.workload.onlyOne': '하나뿐이어서 사용합니다',
+  'settings.models.workload.notChosen': '고를 때까지 사용합니다',
   'settings.models.workload.noModel': '아직 쓸 수 있는 모델이 없습니다',
   'settings.models.workload.restore': '추천 모델 사용',
   'settings.models.workload.takeBack': '선택 취소',

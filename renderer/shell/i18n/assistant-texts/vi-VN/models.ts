@@ -28,6 +28,10 @@ export const models = {
   'settings.models.apiKeyElsewhere': 'Khóa API đã lưu thuộc về địa chỉ cũ. Hãy nhập khóa cho địa chỉ này.',
   'settings.models.model': 'Mô hình',
   'settings.models.apiMode': 'Định dạng yêu cầu',
+  'settings.models.apiModeAtOpenAi':
+    'Các mô hình hiện nay của OpenAI cần “Responses”. Với “Chat Completions”, chúng trả lời mà không suy nghĩ.',
+  'settings.models.apiModeAtOpenCode':
+    'Ở đó, các mô hình GPT cần “Responses”. Không dùng được các mô hình Claude.',
   'settings.models.contextWindow': 'Độ dài ngữ cảnh',
   'settings.models.contextWindowHelp':
     'Số token mô hình đọc được trong một lần. Nhà cung cấp có ghi con số này.',
@@ -69,6 +73,8 @@ export const models = {
   'settings.models.test.busy': 'Máy chủ đang bận. Vui lòng thử lại sau.',
   'settings.models.test.serverFault': 'Máy chủ gặp lỗi. Vui lòng thử lại sau.',
   'settings.models.test.notUnderstood': 'Máy chủ không hiểu yêu cầu. Hãy thử định dạng yêu cầu khác.',
+  'settings.models.test.toolsRefused':
+    'Mô hình trả lời, nhưng không nhận công cụ của trợ lý. Hãy thử định dạng yêu cầu khác hoặc mô hình khác.',
   'settings.models.test.refused': 'Máy chủ từ chối yêu cầu (trạng thái {status}).',
   'ai.assistant.modelPlaceholder': 'Chọn mô hình',
   'ai.assistant.model.rememberedPick': 'Bạn đã chọn nó để viết các bản mới trong tác phẩm này',
@@ -86,7 +92,8 @@ export const models = {
   'settings.models.workload.complex': 'Câu hỏi khó',
   'settings.models.workload.complexDesc': 'Kế hoạch, mâu thuẫn giữa nhiều chương',
   'settings.models.workload.override': 'Bạn đã chọn',
-  'settings.models.workload.notChosen': 'Chưa chọn',
+  'settings.models.workload.onlyOne': 'Được dùng vì chỉ có mô hình này',
+  'settings.models.workload.notChosen': 'Được dùng cho đến khi bạn chọn',
   'settings.models.workload.noModel': 'Chưa có mô hình nào trả lời được',
   'settings.models.workload.restore': 'Dùng đề xuất',
   'settings.models.workload.takeBack': 'Bỏ lựa chọn',

@@ -32,6 +32,8 @@ export const common = {
   'common.refusal.memoryTooLong': 'This memory is too long. Shorten it to {limit} characters, or split it.',
   'common.refusal.memoriesFull':
     'The memories are full: together they can have {limit} characters. Delete or shorten one first.',
+  'common.refusal.keyUnfit':
+    'This API Key isn’t whole. Copy the whole key: many providers show it only once.',
   'common.refusal.needsLinks': 'Signing in with Apple doesn’t work on this computer yet. Use Google instead.',
   'common.refusal.textAwaited': 'The text of this chapter is still on its way from the cloud.',
   'common.refusal.novelGone':

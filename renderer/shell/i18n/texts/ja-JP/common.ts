@@ -32,6 +32,8 @@ export const common = {
   'common.refusal.memoryTooLong': 'この記憶は長すぎます。{limit}文字までに縮めるか、分けてください。',
   'common.refusal.memoriesFull':
     '記憶がいっぱいです。全部で{limit}文字までです。先にどれかを削除するか、短くしてください。',
+  'common.refusal.keyUnfit':
+    'このAPIキーは一部が欠けています。キー全体をコピーしてください。一度しか全体を表示しないプロバイダーも多くあります。',
   'common.refusal.needsLinks':
     'このコンピューターでは、まだAppleでサインインできません。Googleをお使いください。',
   'common.refusal.textAwaited': 'この章の文章は、まだクラウドから届いていません。',

@@ -32,6 +32,8 @@ export const common = {
   'common.refusal.memoryTooLong': '이 메모리는 너무 깁니다. {limit}자 이내로 줄이거나 나누어 쓰세요.',
   'common.refusal.memoriesFull':
     '메모리가 가득 찼습니다. 모두 합쳐 {limit}자까지입니다. 먼저 하나를 지우거나 줄이세요.',
+  'common.refusal.keyUnfit':
+    '이 API 키는 온전하지 않습니다. 키 전체를 복사하세요. 전체를 한 번만 보여 주는 제공업체가 많습니다.',
   'common.refusal.needsLinks': '이 컴퓨터에서는 아직 Apple로 로그인할 수 없습니다. Google을 사용하세요.',
   'common.refusal.textAwaited': '이 회차의 글을 아직 클라우드에서 받는 중입니다.',
   'common.refusal.novelGone':

@@ -31,6 +31,7 @@ export const common = {
   'common.refusal.circularOrder': 'ลำดับของเหตุการณ์เหล่านี้ขัดแย้งกัน: {names}',
   'common.refusal.memoryTooLong': 'ความจำนี้ยาวเกินไป ย่อให้ไม่เกิน {limit} อักขระ หรือแยกเป็นหลายรายการ',
   'common.refusal.memoriesFull': 'ความจำเต็มแล้ว รวมกันได้ไม่เกิน {limit} อักขระ โปรดลบหรือย่อรายการใดรายการหนึ่งก่อน',
+  'common.refusal.keyUnfit': 'คีย์ API นี้ไม่ครบ โปรดคัดลอกคีย์ทั้งหมด ผู้ให้บริการหลายรายแสดงคีย์เต็มเพียงครั้งเดียว',
   'common.refusal.needsLinks': 'ยังลงชื่อเข้าใช้ด้วย Apple ในเครื่องนี้ไม่ได้ โปรดใช้ Google แทน',
   'common.refusal.textAwaited': 'ข้อความของตอนนี้ยังมาจากคลาวด์ไม่ถึง',
   'common.refusal.novelGone': 'นิยายเรื่องนี้เคยสร้างแล้วและถูกลบไป โปรดกู้คืนจากถังขยะหรือสร้างเรื่องใหม่',

@@ -32,6 +32,8 @@ export const common = {
   'common.refusal.memoryTooLong': 'Mục này dài quá. Hãy rút còn {limit} ký tự, hoặc tách ra.',
   'common.refusal.memoriesFull':
     'Bộ nhớ đã đầy: tất cả chỉ được {limit} ký tự. Hãy xóa hoặc rút ngắn một mục trước.',
+  'common.refusal.keyUnfit':
+    'Khóa API này không đầy đủ. Hãy sao chép toàn bộ khóa: nhiều nhà cung cấp chỉ hiển thị một lần.',
   'common.refusal.needsLinks': 'Chưa thể đăng nhập bằng Apple trên máy này. Hãy dùng Google.',
   'common.refusal.textAwaited': 'Nội dung của chương này vẫn đang được tải về từ đám mây.',
   'common.refusal.novelGone':

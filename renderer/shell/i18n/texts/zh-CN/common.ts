@@ -29,6 +29,7 @@ export const common = {
   'common.refusal.circularOrder': '这些事件的先后互相矛盾：{names}',
   'common.refusal.memoryTooLong': '这条记忆太长了，最多 {limit} 个字符。请写短一些，或者分成几条。',
   'common.refusal.memoriesFull': '记忆已经满了，一共只能有 {limit} 个字符。请先删掉或缩短一条。',
+  'common.refusal.keyUnfit': '这个 API Key 不完整。请复制整个 Key：很多供应商只完整显示一次。',
   'common.refusal.needsLinks': '这台电脑上还不能用 Apple 登录。请用 Google 登录。',
   'common.refusal.textAwaited': '这一章的文字还在从云端来的路上。',
   'common.refusal.novelGone': '这部作品创建过，后来删除了。去回收站恢复它，或者另外创建一部。',
