@@ -23,6 +23,12 @@ interface AssistantPorts {
   ): string
   /** Whether requests of a run hold words that are not its author's, such as those of a book. Neither logs nor files may. */
   seesBorrowedWords(connection: Connection, runId: string): boolean
+  /** Before an author's words are stored: finds out what of them is their own, and not copied from a book that is read. */
+  weighOwnWords(
+    database: LocalDatabase,
+    message: { sessionId: string; references: readonly AiAgentTaskReference[] },
+    texts: readonly string[],
+  ): Promise<void>
   /**
    * Before a request: takes what others have written to this run into its record (`keepMail`), and answers what else its
    * model is to know of them now.
@@ -45,6 +51,7 @@ export const { ports: assistantPorts, connect: connectAssistantPorts } = defineP
   isParked: () => false,
   describeResearch: () => '',
   seesBorrowedWords: () => true,
+  weighOwnWords: async () => {},
   hearFromOthers: async () => null,
   continueOthers: () => [],
 })

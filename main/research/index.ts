@@ -11,7 +11,7 @@ import {
 } from './deletion/index.ts'
 import { answerEarlierReadings } from './earlier/requests.ts'
 import './earlier/notes.ts'
-import { heldValues, isResearchRun, seesBook, whatMayBeStored } from './material/index.ts'
+import { heldValues, isResearchRun, seesBook, weighOwnWords, whatMayBeStored } from './material/index.ts'
 import { describeResearch } from './references.ts'
 import { registerReportHandlers } from './reports/handlers.ts'
 import { registerLibraryHandlers } from './reports/library.ts'
@@ -25,7 +25,7 @@ export { delegateReading } from './tasks/index.ts'
 export { officialItem, ownItem, readArgumentsOf } from './tools/report-choice.ts'
 export { getResearchReport, insertResearchReport, readPersonalReports } from './reports/reports.ts'
 
-connectAssistantPorts({ describeResearch, seesBorrowedWords: seesBook })
+connectAssistantPorts({ describeResearch, seesBorrowedWords: seesBook, weighOwnWords })
 connectRecordPorts({ whatMayBeStored, readsBook: isResearchRun, realValues: heldValues })
 connectToolPorts({ mayReadFiles: (connection, runId) => !isResearchRun(connection, runId) })
 registerTools(async () => (await import('./tools/index.ts')).researchTools)

@@ -17,6 +17,7 @@ import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
 import { listCompletedFindingIds, resolveCompletedFinding } from './earlier/findings.ts'
 import { getResearchReport, readPersonalReports } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
+import { areLongWordsStored } from './material/own-words.ts'
 import { mechanismInput, putMechanism } from './templates/mechanisms.ts'
 
 vi.mock('../shell/index.ts', async (original) => ({
@@ -380,14 +381,14 @@ test('a long request is read and not stored, and sent twice it is one run', asyn
   ])
 })
 
-test('a long reason for a refusal is read by the model, and not stored', async () => {
+test('a long reason for a refusal is stored, but for what it repeats of a chapter that nobody has read', async () => {
   await bringBook()
   const letters = { name: 'letters', description: 'How he writes.', body: 'Short.' }
   const create = { name: 'manage_skill', args: { action: 'create', ...letters } }
   await talk.send('/deconstruct', { calls: [readChapter(1)] }, { calls: [create] }, { text: ['I see.'] })
   expect(await talk.settled()).toBe('waiting_user')
   const [card] = await talk.cards()
-  const reason = 'He writes at length. '.repeat(60)
+  const reason = `${'He writes at length. '.repeat(60)}\n\nLike this: ${SENTENCE.replace('boat', 'barge')}`
   const { interactionId } = card!
   const refuse = (words: string) =>
     talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved: false, reason: words })
@@ -401,7 +402,15 @@ test('a long reason for a refusal is read by the model, and not stored', async (
   ])
   expect(await talk.settled()).toBe('completed')
   expect(talk.toolAnswers().at(-1)).toContain(reason.trim())
-  expect(everythingStored()).not.toContain('He writes at length.')
+  expect(everythingStored()).toContain('He writes at length.')
+  expect(everythingStored()).not.toContain('the barge came in')
+  const willBeStored = () => {
+    const message = { sessionId: talk.sessionId, isAboutBook: false, revisionIds: [] }
+    return talk.database.read((db) => areLongWordsStored(db, message))
+  }
+  expect(willBeStored()).toBe(true)
+  clearImportMaterials()
+  expect(willBeStored()).toBe(false)
 })
 
 test('an answer is shown paragraph by paragraph, each once it was held against the book', async () => {

@@ -274,6 +274,7 @@ export const REQUESTS = {
   // References, research, rankings and templates
   referenceSourceList: { member: 'listReferenceSources', signedOut: true },
   referenceSourceGet: { member: 'getReferenceSource', signedOut: true },
+  researchWordsStored: { member: 'areLongWordsStored' },
   referenceSourceStage: { member: 'stageReferenceSource' },
   referenceSourceCancelStage: { member: 'cancelReferenceStage' },
   referenceSourceDiscardStage: { member: 'discardReferenceStage' },

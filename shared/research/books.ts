@@ -118,6 +118,11 @@ export interface BookRequests {
     result: { items: ReferenceSourceSummary[]; nextCursor: string | null }
   }
   referenceSourceGet: { input: { revisionId: string }; result: ReferenceSource | null }
+  /** Whether a message as long as a passage will be stored: it is, where it can be told from the books that it is about. */
+  researchWordsStored: {
+    input: { sessionId: string; isAboutBook: boolean; revisionIds: string[] }
+    result: boolean
+  }
   /** The page makes the id of the request, by which it can be taken back. */
   referenceSourceStage: {
     input: { kind: 'file'; name: string; bytes: Uint8Array; requestId: string }

@@ -6,5 +6,5 @@ export const WITHHELD_NOTICE = '已省略无法确认不含原文的分析片段
 /** While a book is read, longer words of the author's may be pasted from it, and are stored nowhere. */
 export const MAX_OWN_WORDS = 1000
 
-/** In place of a long text that the author has handed over while a book was read. */
+/** In place of what an author's words repeat of a book, or of all of them where nobody could tell. */
 export const RECEIVED_NOTICE = '研究补充内容已接收，仅在当前运行中使用。'

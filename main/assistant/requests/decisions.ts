@@ -4,6 +4,7 @@ import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
 import { stableStringify } from '../../../shared/json.ts'
 import { answer } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
+import { assistantPorts } from '../ports.ts'
 import {
   answerAsk,
   type AppendRunEvent,
@@ -24,10 +25,12 @@ export function answerDecisions(getDatabase: DatabaseAccessor): void {
   /** The last decision of a run lets it go on. */
   async function decide(
     { sessionId, runId }: z.infer<typeof run>,
+    words: readonly string[],
     task: (connection: Connection, append: AppendRunEvent) => RunDecisionOutcome,
   ): Promise<RunDecisionOutcome> {
     const database = getDatabase()
     database.read((db) => assertRunBelongsToSession(db, { sessionId, runId }))
+    await assistantPorts.weighOwnWords(database, { sessionId, references: [] }, words)
     const outcome = await writeRunEvents(database, task)
     if (outcome.outcome === 'recorded') requestRunContinuation(database, runId)
     announceRunStates()
@@ -40,18 +43,23 @@ export function answerDecisions(getDatabase: DatabaseAccessor): void {
       reason: text.max(4000).optional(),
       alwaysAllow: z.boolean().optional(),
     }),
-    (given) => decide(given, (connection, append) => decideApproval(connection, append, given)),
+    (given) =>
+      decide(given, [given.reason?.trim() ?? ''], (connection, append) =>
+        decideApproval(connection, append, given),
+      ),
   )
   answer(
     'aiAssistantAskRespond',
     decision.extend({
       answers: z.array(z.object({ question: text, answers: z.array(text).max(MAX_ASK_ANSWERS) })),
     }),
-    ({ answers, ...given }) =>
-      decide(given, (connection, append) => {
-        const answer = stableStringify(normalizeAskAnswers(answers, []))
-        return answerAsk(connection, append, { ...given, answer })
-      }),
+    ({ answers: chosen, ...given }) => {
+      const answers = normalizeAskAnswers(chosen, [])
+      const words = answers.flatMap((one) => one.answers)
+      return decide(given, words, (connection, append) =>
+        answerAsk(connection, append, { ...given, answer: stableStringify(answers) }),
+      )
+    },
   )
   answer('agentGetSettings', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((db) => getAgentSettings(db, sessionId)),

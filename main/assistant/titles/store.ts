@@ -28,7 +28,7 @@ export function claimAssistantSessionTitleGeneration(
     .get(sessionId) as { id: string; content: string } | undefined
   const authoredContent = message && (realText(sessionId, message.id) ?? message.content)
   // Something else stands in the place of words that are known no longer.
-  if (!authoredContent || authoredContent === RECEIVED_NOTICE) return null
+  if (!authoredContent || authoredContent.includes(RECEIVED_NOTICE)) return null
   const claimId = env.uuid()
   const { changes } = connection
     .prepare(

@@ -16,6 +16,7 @@ import { assistantImages } from '../../shell/index.ts'
 import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
 import { forgetTextsNotShown } from '../calls/index.ts'
 import { pointedAt, renderReferences } from '../context/references.ts'
+import { assistantPorts } from '../ports.ts'
 import {
   checkoutMessage,
   findLatestRunId,
@@ -48,6 +49,7 @@ export async function createAuthoredAssistantRun(
     throw refusal('several_references', 'Reference at most one source, one report and one template per turn.')
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
+  await assistantPorts.weighOwnWords(database, { sessionId, references: request.references ?? [] }, [content])
   const files = await listSessionAttachments(database, sessionId, { replaceMessageId })
   const words = accessToWords(() => database)
   const submit = (connection: Connection): CreatedRun => {

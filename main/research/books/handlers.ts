@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { BOOK_AUTHOR_MAX_CHARS, BOOK_TITLE_MAX_CHARS } from '../../../shared/research/index.ts'
 import { answer, type Page } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { areLongWordsStored } from '../material/own-words.ts'
 import { listResearchCatalog } from './catalogue.ts'
 import { ReferenceImportService } from './import-service.ts'
 import { getReferenceSource, listReferenceSources } from './library.ts'
@@ -28,6 +29,11 @@ export function registerBookHandlers(getDatabase: DatabaseAccessor): void {
   )
   answer('referenceSourceGet', z.object({ revisionId: id }), ({ revisionId }) =>
     read((db) => getReferenceSource(db, revisionId)),
+  )
+  answer(
+    'researchWordsStored',
+    z.object({ sessionId: id, isAboutBook: z.boolean(), revisionIds: z.array(id) }),
+    (message) => read((db) => areLongWordsStored(db, message)),
   )
   answer(
     'referenceSourceStage',

@@ -81,9 +81,12 @@ export function dropRevisionTexts(revisionIds: ReadonlySet<string>): void {
     if (revisionId && revisionIds.has(revisionId)) held.delete(stagingId)
 }
 
-export const isTextHeld = (revisionId: string): boolean => {
+export const isTextHeld = (revisionId: string): boolean => readHeldText(revisionId) !== undefined
+
+/** To compare with, whoever reads it now. */
+export function readHeldText(revisionId: string): ParsedReferenceDocument | undefined {
   dropOld()
-  return [...held.values()].some((text) => text.revisionId === revisionId)
+  return [...held.values()].find((text) => text.revisionId === revisionId)?.document
 }
 
 /** The text for a run that reads it. While one run does, no other gets it. */

@@ -7,5 +7,6 @@ export {
   readTextsOf,
   rememberReadText,
 } from './held-values.ts'
+export { weighOwnWords } from './own-words.ts'
 export { DECONSTRUCT, isDeconstructing, isResearchRun, markResearchRun, seesBook } from './research-runs.ts'
 export { NO_ROOM, whatMayBeStored } from './what-may-be-stored.ts'

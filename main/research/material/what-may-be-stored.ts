@@ -3,6 +3,7 @@ import { isRecord } from '../../../shared/json.ts'
 import { MAX_OWN_WORDS, RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
 import { type RealValues, recordPorts, type RunContents } from '../../assistant/record/index.ts'
 import { holdValues, readTextsOf, rememberReadText } from './held-values.ts'
+import { ownWordsOf } from './own-words.ts'
 import { argumentsReceipt, materialReceipt } from './receipts.ts'
 import { DECONSTRUCT, markResearchRun, researchRun } from './research-runs.ts'
 
@@ -75,16 +76,16 @@ const RULES: {
   mail: (text, { sessionId }) => (isCopied(sessionId, text) ? null : text),
   message(text, place) {
     // What a helper is told was looked at as mail.
-    if (place.isHelper || text.length <= MAX_OWN_WORDS || !mayBePasted(place, text)) return text
-    hold(place, { text })
-    return RECEIVED_NOTICE
+    const own = place.isHelper ? text : withoutBook(text, place)
+    if (own !== text) hold(place, { text })
+    return own
   },
   reply(json, place) {
     const answers = JSON.parse(json) as unknown
-    const kept = mayBePasted(place, answers) ? withoutLongTexts(answers) : answers
-    if (JSON.stringify(kept) === JSON.stringify(answers)) return json
+    const kept = JSON.stringify(withoutBook(answers, place))
+    if (kept === JSON.stringify(answers)) return json
     hold(place, { result: answers })
-    return JSON.stringify(kept)
+    return kept
   },
 }
 
@@ -99,9 +100,19 @@ export const whatMayBeStored: WhatMayBeStored = (connection, place, value) => {
   return rule(value, { runId, sessionId, id, toolName, isFinal, isResearch, isHelper }) as typeof value | null
 }
 
-/** Once the book is done, an author's long words are their own again, unless they repeat it. */
-const mayBePasted = ({ isResearch, sessionId }: Place, words: unknown): boolean =>
-  isResearch || isCopied(sessionId, words)
+/** An author's words are their own, unless they repeat the book. While it is read and nobody can tell, long ones may do so. */
+function withoutBook<Words>(words: Words, place: Place): Words
+function withoutBook(words: unknown, place: Place): unknown {
+  if (typeof words === 'string') {
+    if (words.length <= MAX_OWN_WORDS) return words
+    const own = place.isResearch ? ownWordsOf(words) : words
+    if (own === undefined) return RECEIVED_NOTICE
+    return withoutCopies(place.sessionId, own).replaceAll(WITHHELD_NOTICE, RECEIVED_NOTICE)
+  }
+  if (Array.isArray(words)) return words.map((one) => withoutBook(one as unknown, place))
+  if (!isRecord(words)) return words
+  return Object.fromEntries(Object.entries(words).map(([name, one]) => [name, withoutBook(one, place)]))
+}
 
 const beginsResearch = (toolName: string | undefined, args: string): boolean =>
   toolName === 'read_research_source' ||
@@ -117,13 +128,6 @@ const isCopied = (sessionId: string, value: unknown): boolean => readTextsOf(ses
 
 const hold = ({ id, ...place }: Place, values: RealValues): boolean =>
   id !== undefined && holdValues({ ...place, id }, values)
-
-function withoutLongTexts(value: unknown): unknown {
-  if (typeof value === 'string') return value.length > MAX_OWN_WORDS ? RECEIVED_NOTICE : value
-  if (Array.isArray(value)) return value.map(withoutLongTexts)
-  if (!isRecord(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withoutLongTexts(member)]))
-}
 
 function rememberPages(place: Place, result: unknown): boolean {
   const pages = isRecord(result) && Array.isArray(result.pages) ? result.pages.filter(isRecord) : []

@@ -30,6 +30,7 @@ import { AddMenu } from './add-menu.tsx'
 import { DeconstructionTips } from './books/deconstruction-tips.tsx'
 import { ImportBookDialog } from './books/import-book-dialog.tsx'
 import { takesBookApart, withBook } from './books/message-about-book.ts'
+import { longWordsOf, WordsNotStored } from './books/words-not-stored.tsx'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
 import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
@@ -73,6 +74,7 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
   const [wasRefused, setRefused] = useState(false)
   const [isAboutBook, setAboutBook] = useState(() => takesBookApart(initialParts))
+  const [longWords, setLongWords] = useState(() => longWordsOf(sessionId, initialParts))
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
   useFirstFocus(field)
   useFocusRequest(field)
@@ -92,6 +94,7 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
     keepUnsent(sessionId, parts)
     setHasContent(hasWords(parts))
     setAboutBook(takesBookApart(parts))
+    setLongWords(longWordsOf(sessionId, parts))
     setRefused(false)
     // The command has emptied the field itself, which can come behind its answer.
     if (hasWords(parts)) compaction.clear()
@@ -211,6 +214,7 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
         </StatusMessage>
       )}
       {isAboutBook && <DeconstructionTips />}
+      {longWords && <WordsNotStored sessionId={sessionId} words={longWords} />}
       <ComposerView
         strip={<HandoverStrip sessionId={sessionId} handover={handover} />}
         field={

@@ -144,14 +144,18 @@ function unsentOf(sessionId: string): Unsent {
 function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
   const parts = [...unsent.onItsWay, ...unsent.written]
-  const isPassage =
-    (hasBook(sessionId) || takesBookApart(parts) || parts.some(isBook)) &&
-    mayBePassage(serializeComposerParts(parts))
   // A message on its way may be a picture alone.
   const isSomething = parts.length > 0 || unsent.messageId !== undefined
-  if (isSomething && !isPassage) keepUnsaved(unsentTextKey(sessionId), unsent)
+  if (isSomething && !mayRepeatBook(sessionId, parts)) keepUnsaved(unsentTextKey(sessionId), unsent)
   else dropUnsaved(unsentTextKey(sessionId))
 }
+
+/** Long words beside a book: the disk has them only once they were held against its text. */
+export const mayRepeatBook = (sessionId: string, parts: readonly ComposerPart[]): boolean =>
+  (hasBook(sessionId) || isAboutBook(parts)) && mayBePassage(serializeComposerParts(parts))
+
+export const isAboutBook = (parts: readonly ComposerPart[]): boolean =>
+  takesBookApart(parts) || parts.some(isBook)
 
 const isBook = (part: ComposerPart): boolean =>
   part.kind === 'tag' && (part.ref.type === 'research_source' || part.ref.type === 'deconstruction')

@@ -17,6 +17,7 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
     stageReferenceSource: vi.fn(async () => ({ status: 'ready', preview: found })),
     commitReferenceSource: vi.fn(async () => book),
     discardReferenceStage: vi.fn(async () => {}),
+    areLongWordsStored: async ({ revisionIds }: { revisionIds: string[] }) => revisionIds.length > 0,
     cancelReferenceStage: vi.fn(async () => {}),
     keepUnsavedTexts: async () => {},
     listInvocableCommands: async () => [],
@@ -117,4 +118,11 @@ test('several books at once are none', async () => {
   drop('several', '/deconstruct ', 'a.epub', 'b.epub')
   await screen.findByText('One book at a time: choose a single file.')
   expect(quillVane.stageReferenceSource).not.toHaveBeenCalled()
+})
+
+test('before a long message is sent, its author reads that it will not be stored, until there is a book to compare it with', async () => {
+  drop('wish', `/deconstruct ${'How does he do it? '.repeat(60)}`, 'ferry.epub')
+  await screen.findByText(/it isn’t stored/)
+  fireEvent.click(await screen.findByRole('button', { name: 'Import' }))
+  await waitFor(() => expect(screen.queryByText(/it isn’t stored/)).toBeNull())
 })

@@ -69,7 +69,8 @@ function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLates
   const hasBegun = !isFirst || turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
   const attempt = useAction(async () => {
     const content = t('ai.assistant.work.goOn')
-    if (!hasBegun && question && ![RECEIVED_NOTICE, content].includes(messageText(question)))
+    const words = question && messageText(question)
+    if (!hasBegun && question && words !== content && !words?.includes(RECEIVED_NOTICE))
       return resend(question, authoredParts(question))
     // What the author has pointed at is still meant, also after a second failure.
     const { messages } = registry.getSnapshot(sessionId)

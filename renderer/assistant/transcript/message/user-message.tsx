@@ -27,8 +27,8 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
   const [isEdited, setEdited] = useState(false)
   const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
   const stored = messageText(message)
-  const isForgotten = stored === RECEIVED_NOTICE
-  const text = isForgotten ? t('ai.assistant.research.received') : stored
+  const isForgotten = stored.includes(RECEIVED_NOTICE)
+  const text = stored.replaceAll(RECEIVED_NOTICE, t('ai.assistant.research.received'))
   const parts = authoredParts(message)
   const images = message.parts.flatMap((part) =>
     part.type === 'image'
@@ -61,7 +61,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
           sessionId={sessionId}
           projectId={projectId}
           message={message}
-          text={isForgotten ? '' : text}
+          text={stored.replaceAll(RECEIVED_NOTICE, '').trim()}
           references={extractComposerReferences(parts)}
           onClose={() => {
             setEdited(false)

@@ -37,7 +37,7 @@ export function projectAuthoredTurnAnchors(
     .flatMap((message) => {
       const { id, role, runId } = message
       const text = messageText(message)
-      const preview = previewOf(text === RECEIVED_NOTICE ? forgotten : text)
+      const preview = previewOf(text.replaceAll(RECEIVED_NOTICE, forgotten))
       if (role !== 'user' || !runId || !preview || runs.has(runId)) return []
       runs.add(runId)
       return { userMessageId: id, runId, targetId: authoredTurnTargetId(id), preview }

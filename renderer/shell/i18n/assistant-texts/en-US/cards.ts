@@ -83,6 +83,8 @@ export const cards = {
   'ai.assistant.research.chapter': 'Chapter {number}',
   'ai.assistant.research.withheld': 'A passage is left out here, since it may repeat the book word for word.',
   'ai.assistant.research.received': 'A long text for the research stood here. It is stored nowhere.',
+  'ai.assistant.research.notStored':
+    'The assistant reads a message this long, but it isn’t stored: it may repeat the book, whose text is no longer here to compare.',
   'ai.assistant.skill.referenceMissing': 'no reference “{reference}”',
   'ai.assistant.project.count': '{count} {count|novel|novels}',
   'ai.assistant.project.query': 'Searched for “{query}”',

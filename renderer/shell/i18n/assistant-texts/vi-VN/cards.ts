@@ -82,6 +82,8 @@ export const cards = {
   'ai.assistant.research.withheld': 'Một đoạn được lược bỏ ở đây vì có thể lặp lại nguyên văn của sách.',
   'ai.assistant.research.received':
     'Ở đây từng có một văn bản dài dùng cho nghiên cứu. Văn bản này không được lưu ở đâu cả.',
+  'ai.assistant.research.notStored':
+    'Trợ lý sẽ đọc tin nhắn dài thế này, nhưng tin nhắn không được lưu: nó có thể lặp lại nội dung sách, mà văn bản của sách không còn ở đây để đối chiếu.',
   'ai.assistant.skill.referenceMissing': 'không có tài liệu “{reference}”',
   'ai.assistant.project.count': 'tác phẩm: {count}',
   'ai.assistant.project.query': 'Đã tìm “{query}”',
