@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRunErrorCode } from '../../shared/assistant/run-errors.ts'
 import type { SubagentMessage, SubagentSummary } from '../../shared/subagents/index.ts'
 import { cutText } from '../../shared/text/index.ts'
 import { findRun } from '../assistant/record/index.ts'
@@ -39,6 +40,8 @@ function summaryOf(connection: Connection, helper: Subagent): SubagentSummary {
   } = helper
   const isWaiting = isAtWork(helper) && findPendingQuestion(connection, subagentId) !== undefined
   const said = delivery?.conclusion || errorMessage
+  const run = findRun(connection, childRunId)
+  const errorCode = helper.status === 'error' ? run?.errorCode : null
   return {
     id: subagentId,
     label,
@@ -48,8 +51,10 @@ function summaryOf(connection: Connection, helper: Subagent): SubagentSummary {
     childRunId,
     parentRunId,
     resultPreview: said ? cutText(said, PREVIEW_LENGTH) : null,
+    errorCode: isRunErrorCode(errorCode) ? errorCode : null,
+    isLeftBehind: helper.status === 'interrupted' && findRun(connection, parentRunId)?.status === 'completed',
     createdAt,
-    startedAt: findRun(connection, childRunId)?.startedAt ?? createdAt,
+    startedAt: run?.startedAt ?? createdAt,
   }
 }
 

@@ -640,6 +640,22 @@ test('a helper whose end can not be stored is still at work, and keeps no other 
     return db.prepare('SELECT status FROM ai_assistant_subagents ORDER BY label').pluck().all()
   })
   expect(standing).toEqual(['running', 'interrupted'])
+  // Its assistant has answered, and nobody goes on with that.
+  expect((await helpers()).find(({ label }) => label === 'The second')).toMatchObject({ isLeftBehind: true })
+})
+
+test('a helper that has failed says why', async () => {
+  says = {
+    'Look it up': [{ status: 401 }],
+    Begin: [
+      callOf('spawn_subagent', { instructions: 'Look it up' }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  await write('Begin')
+  expect(await helpers()).toMatchObject([
+    { status: 'error', errorCode: 'authentication_required', isLeftBehind: false },
+  ])
 })
 
 test('a helper ends with the run that has sent it out when that has failed', async () => {

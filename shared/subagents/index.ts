@@ -1,4 +1,5 @@
 import type { TerminalRunStatus } from '../assistant/index.ts'
+import type { RunErrorCode } from '../assistant/run-errors.ts'
 
 /** `waiting_parent`: it has asked the assistant that sent it out, and goes on with the answer. */
 export type SubagentStatus = 'running' | 'waiting_parent' | TerminalRunStatus
@@ -17,6 +18,10 @@ export interface SubagentSummary {
   /** Which has sent it out, or sent it back to its task last. */
   parentRunId: string
   resultPreview: string | null
+  /** Why it has failed. */
+  errorCode: RunErrorCode | null
+  /** It was cut short when its assistant had answered already: nobody goes on with that answer, and so with it. */
+  isLeftBehind: boolean
   createdAt: number
   /** Of its latest run. */
   startedAt: number

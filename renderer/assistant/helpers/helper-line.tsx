@@ -4,7 +4,7 @@ import { Icon, Spinner } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
 // Not through the door: the viewers behind it draw cards themselves.
 import { useOpenArtifact } from '../dock/use-open-artifact.ts'
-import { HelperStatus } from './helper-status.tsx'
+import { HelperReason, HelperStatus } from './helper-status.tsx'
 
 /** One helper, and how it stands now. It leads to what the helper does. */
 export function HelperLine({ helper, onOpen }: { helper: SubagentSummary; onOpen?: () => void }) {
@@ -20,7 +20,7 @@ export function HelperLine({ helper, onOpen }: { helper: SubagentSummary; onOpen
         onOpen?.()
         openArtifact({ kind: 'subagent', id, title })
       }}
-      className="flex max-w-full items-center gap-2 rounded-(--radius-inner) text-start hover:text-(--color-text-accent)"
+      className="flex max-w-full flex-wrap items-center gap-x-2 rounded-(--radius-inner) text-start hover:text-(--color-text-accent)"
     >
       {status === 'running' ? (
         <span aria-hidden="true" className="flex">
@@ -31,6 +31,7 @@ export function HelperLine({ helper, onOpen }: { helper: SubagentSummary; onOpen
       )}
       <span className="truncate">{title}</span>
       <HelperStatus helper={helper} />
+      <HelperReason helper={helper} />
     </button>
   )
 }

@@ -9,7 +9,7 @@ import { ArtifactContent, ArtifactPage } from '../dock/viewers/artifact-page.tsx
 import { useAgentRun, useAgentRunRegistry } from '../runs/index.ts'
 import { MessageActions } from '../transcript/message/message-actions.tsx'
 import { AiAssistantTurn } from '../transcript/turn/assistant-turn.tsx'
-import { HelperStatus, isAtWork } from './helper-status.tsx'
+import { HelperReason, HelperStatus, isAtWork } from './helper-status.tsx'
 import { subagentConversationTimeline } from './timeline.ts'
 import { useHelper } from './use-helpers.ts'
 
@@ -50,6 +50,9 @@ export function HelperPage({ artifact, onClose }: ArtifactViewerProps) {
         {(shown) => (
           <>
             <HelperStatus helper={shown} />
+            <p>
+              <HelperReason helper={shown} />
+            </p>
             {stopping.error && <StatusMessage tone="error">{stopping.error}</StatusMessage>}
             <div className="mt-4 flex flex-col gap-4 border-t border-(--color-border) pt-4">
               <Said by="parent" text={shown.instructions} at={shown.createdAt} />

@@ -1,3 +1,4 @@
+import { RUN_ERRORS } from '../../../shared/assistant/run-errors.ts'
 import type { SubagentSummary } from '../../../shared/subagents/index.ts'
 import { type MessageKey, useTranslation } from '../../shell/index.ts'
 import { RunningDuration } from '../transcript/turn/running-duration.tsx'
@@ -26,6 +27,18 @@ export function helperStatusKey({ status, deliveryStatus }: Standing): MessageKe
         ? 'ai.assistant.subagent.resultBlocked'
         : 'ai.assistant.subagent.resultCompleted'
   }
+}
+
+/** Why it does nothing any more, as far as that is more than its status. */
+export function HelperReason({ helper }: { helper: Pick<SubagentSummary, 'errorCode' | 'isLeftBehind'> }) {
+  const { t } = useTranslation()
+  const { errorCode, isLeftBehind } = helper
+  if (!errorCode && !isLeftBehind) return null
+  return (
+    <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+      {t(errorCode ? `ai.assistant.runError.${RUN_ERRORS[errorCode]}` : 'ai.assistant.subagent.leftBehind')}
+    </span>
+  )
 }
 
 export function HelperStatus({ helper }: { helper: Standing & Pick<SubagentSummary, 'startedAt'> }) {

@@ -12,6 +12,7 @@ export const helpers = {
   'ai.assistant.subagent.resultFailed': 'Failed',
   'ai.assistant.subagent.resultCancelled': 'Stopped',
   'ai.assistant.subagent.statusInterrupted': 'Interrupted',
+  'ai.assistant.subagent.leftBehind': 'The AI assistant can send it on with your next message.',
   'ai.assistant.subagent.asksYou':
     'A subagent waits for an answer from the AI assistant. It gets one with your next message.',
   'ai.assistant.subagent.waitCollected': 'Results of {count} {count|subagent|subagents}',

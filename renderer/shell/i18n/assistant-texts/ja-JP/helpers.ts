@@ -12,6 +12,7 @@ export const helpers = {
   'ai.assistant.subagent.resultFailed': '失敗',
   'ai.assistant.subagent.resultCancelled': '停止',
   'ai.assistant.subagent.statusInterrupted': '中断',
+  'ai.assistant.subagent.leftBehind': '次のメッセージを送ると、AIアシスタントが続きを任せられます。',
   'ai.assistant.subagent.asksYou':
     'サブエージェントがAIアシスタントの回答を待っています。次のメッセージを送ると、AIアシスタントが先に回答します。',
   'ai.assistant.subagent.waitCollected': 'サブエージェントの結果：{count}件',

@@ -12,6 +12,7 @@ export const helpers = {
   'ai.assistant.subagent.resultFailed': '실패',
   'ai.assistant.subagent.resultCancelled': '중지됨',
   'ai.assistant.subagent.statusInterrupted': '중단됨',
+  'ai.assistant.subagent.leftBehind': '다음 메시지를 보내면 AI 도우미가 이어서 맡길 수 있습니다.',
   'ai.assistant.subagent.asksYou':
     '하위 에이전트가 AI 도우미의 답변을 기다리고 있습니다. 다음 메시지를 보내면 AI 도우미가 먼저 답합니다.',
   'ai.assistant.subagent.waitCollected': '하위 에이전트 결과: {count}개',

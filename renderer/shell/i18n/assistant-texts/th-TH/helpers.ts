@@ -12,6 +12,7 @@ export const helpers = {
   'ai.assistant.subagent.resultFailed': 'ไม่สำเร็จ',
   'ai.assistant.subagent.resultCancelled': 'หยุดแล้ว',
   'ai.assistant.subagent.statusInterrupted': 'ถูกขัดจังหวะ',
+  'ai.assistant.subagent.leftBehind': 'เมื่อคุณส่งข้อความถัดไป ผู้ช่วย AI จะให้ทำงานต่อได้',
   'ai.assistant.subagent.asksYou': 'มีเอเจนต์ย่อยรอคำตอบจากผู้ช่วย AI เมื่อคุณส่งข้อความถัดไป ผู้ช่วย AI จะตอบให้ก่อน',
   'ai.assistant.subagent.waitCollected': 'ผลจากเอเจนต์ย่อย: {count}',
   'ai.assistant.subagent.notStopped': 'หยุดไม่สำเร็จ โปรดลองอีกครั้ง',

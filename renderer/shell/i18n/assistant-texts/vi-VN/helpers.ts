@@ -12,6 +12,7 @@ export const helpers = {
   'ai.assistant.subagent.resultFailed': 'Thất bại',
   'ai.assistant.subagent.resultCancelled': 'Đã dừng',
   'ai.assistant.subagent.statusInterrupted': 'Bị gián đoạn',
+  'ai.assistant.subagent.leftBehind': 'Khi bạn gửi tin nhắn tiếp theo, trợ lý AI có thể cho nó làm tiếp.',
   'ai.assistant.subagent.asksYou':
     'Có agent phụ đang chờ Trợ lý AI trả lời. Khi bạn gửi tin nhắn tiếp theo, Trợ lý AI sẽ trả lời nó trước.',
   'ai.assistant.subagent.waitCollected': 'Kết quả của agent phụ: {count}',

@@ -10,6 +10,7 @@ export const helpers = {
   'ai.assistant.subagent.resultFailed': '出错了',
   'ai.assistant.subagent.resultCancelled': '已停止',
   'ai.assistant.subagent.statusInterrupted': '中断了',
+  'ai.assistant.subagent.leftBehind': '你发下一条消息时，AI 助手可以让它继续。',
   'ai.assistant.subagent.asksYou': '有子智能体在等 AI 助手答复。你发下一条消息时，AI 助手会先回答它。',
   'ai.assistant.subagent.waitCollected': '{count} 个子智能体的结果',
   'ai.assistant.subagent.notStopped': '没有停下来，请再试一次。',
