@@ -84,7 +84,7 @@ export const cards = {
   'ai.assistant.research.withheld': 'A passage is left out here, since it may repeat the book word for word.',
   'ai.assistant.research.received': 'A long text for the research stood here. It is stored nowhere.',
   'ai.assistant.research.notStored':
-    'The assistant reads a message this long, but it isn’t stored: it may repeat the book, whose text is no longer here to compare.',
+    'The assistant reads a message this long, but it isn’t stored: it may repeat the book, and there is no text of it here to compare.',
   'ai.assistant.skill.referenceMissing': 'no reference “{reference}”',
   'ai.assistant.project.count': '{count} {count|novel|novels}',
   'ai.assistant.project.query': 'Searched for “{query}”',

@@ -83,7 +83,7 @@ export const cards = {
   'ai.assistant.research.withheld': '原文をそのまま写している可能性があるため、この部分は省略しました。',
   'ai.assistant.research.received': 'ここには研究用の長い文章がありました。どこにも保存されていません。',
   'ai.assistant.research.notStored':
-    'これほど長いメッセージは、アシスタントが読みますが保存されません。本の文章を含む可能性があり、比べるための本文がもうないためです。',
+    'これほど長いメッセージは、アシスタントが読みますが保存されません。本の文章を含む可能性があり、比べるための本文がここにないためです。',
   'ai.assistant.skill.referenceMissing': '参考資料「{reference}」はありません',
   'ai.assistant.project.count': '作品：{count}',
   'ai.assistant.project.query': '「{query}」で検索',

@@ -83,7 +83,7 @@ export const cards = {
   'ai.assistant.research.received':
     '연구를 위한 긴 글이 있던 자리입니다. 이 글은 어디에도 저장되지 않습니다.',
   'ai.assistant.research.notStored':
-    '이만큼 긴 메시지는 도우미가 읽기만 하고 저장되지 않습니다. 책의 문장이 들어 있을 수 있는데, 비교할 본문이 더 이상 없기 때문입니다.',
+    '이만큼 긴 메시지는 도우미가 읽기만 하고 저장되지 않습니다. 책의 문장이 들어 있을 수 있는데, 비교할 본문이 여기에 없기 때문입니다.',
   'ai.assistant.skill.referenceMissing': '참고 자료 없음: ‘{reference}’',
   'ai.assistant.project.count': '작품: {count}',
   'ai.assistant.project.query': '‘{query}’ 검색',

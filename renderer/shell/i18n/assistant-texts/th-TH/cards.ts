@@ -82,7 +82,7 @@ export const cards = {
   'ai.assistant.research.withheld': 'ข้อความส่วนนี้ถูกละไว้ เพราะอาจซ้ำกับต้นฉบับคำต่อคำ',
   'ai.assistant.research.received': 'ตรงนี้เคยมีข้อความยาวสำหรับการศึกษา ซึ่งไม่ได้บันทึกไว้ที่ใด',
   'ai.assistant.research.notStored':
-    'ผู้ช่วยจะอ่านข้อความที่ยาวขนาดนี้ แต่จะไม่มีการบันทึกไว้ เพราะอาจซ้ำกับหนังสือ ซึ่งไม่มีต้นฉบับให้เทียบแล้ว',
+    'ผู้ช่วยจะอ่านข้อความที่ยาวขนาดนี้ แต่จะไม่มีการบันทึกไว้ เพราะอาจซ้ำกับหนังสือ และที่นี่ไม่มีต้นฉบับให้เทียบ',
   'ai.assistant.skill.referenceMissing': 'ไม่มีเอกสารอ้างอิง “{reference}”',
   'ai.assistant.project.count': 'นิยาย: {count}',
   'ai.assistant.project.query': 'ค้นหา “{query}”',

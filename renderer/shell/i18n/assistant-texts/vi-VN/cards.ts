@@ -83,7 +83,7 @@ export const cards = {
   'ai.assistant.research.received':
     'Ở đây từng có một văn bản dài dùng cho nghiên cứu. Văn bản này không được lưu ở đâu cả.',
   'ai.assistant.research.notStored':
-    'Trợ lý sẽ đọc tin nhắn dài thế này, nhưng tin nhắn không được lưu: nó có thể lặp lại nội dung sách, mà văn bản của sách không còn ở đây để đối chiếu.',
+    'Trợ lý sẽ đọc tin nhắn dài thế này, nhưng tin nhắn không được lưu: nó có thể lặp lại nội dung sách, mà ở đây không có văn bản của sách để đối chiếu.',
   'ai.assistant.skill.referenceMissing': 'không có tài liệu “{reference}”',
   'ai.assistant.project.count': 'tác phẩm: {count}',
   'ai.assistant.project.query': 'Đã tìm “{query}”',

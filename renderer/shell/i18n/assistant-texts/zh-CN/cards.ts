@@ -81,7 +81,7 @@ export const cards = {
     '已省略无法确认不含原文的分析片段。请查看拆书报告，或重新附加材料继续分析。',
   'ai.assistant.research.received': '研究补充内容已接收，仅在当前运行中使用。',
   'ai.assistant.research.notStored':
-    '这条消息较长，可能含有书中的原文，而原书文本已不在，无法比对。助手会读到它，但不会保存。',
+    '这条消息较长，可能含有书中的原文，而这里没有原书文本可以比对。助手会读到它，但不会保存。',
   'ai.assistant.skill.referenceMissing': '没有参考「{reference}」',
   'ai.assistant.project.count': '作品：{count}',
   'ai.assistant.project.query': '搜索「{query}」',
