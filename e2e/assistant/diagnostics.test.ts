@@ -86,4 +86,11 @@ test('a recorded conversation says why its provider has failed, and holds no key
   await diagnostics('stop')
   await send('And now?')
   expect((await diagnostics()).split('\n')[0]).not.toContain('with texts')
+
+  answers = [{ calls: [{ name: 'web_fetch', args: { urls: ['http://127.0.0.1/'] } }] }, { text: ['No.'] }]
+  await send('What does this page say?')
+  const title = await program.ask(
+    async (api) => (await api.listAiAssistantSessions({ scopeType: 'global' }))[0]!.title,
+  )
+  await expect(diagnostics('record', title)).rejects.toThrow("can't be recorded")
 })

@@ -1,7 +1,8 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { readIpcError, type RequestKey } from '../../shared/requests/index.ts'
-import { accountRuntime } from '../runtime/index.ts'
+import { accountRuntime, LocalDataWriteError } from '../runtime/index.ts'
+import { AppIpcError } from './errors/app-errors.ts'
 import { answer, answerRequest, clearAccountIpcHandlers } from './gateway.ts'
 import type { Page } from './page.ts'
 
@@ -54,6 +55,25 @@ test('a request is refused for its sender first, then for its generation, then f
   expect(() => answer('toString' as RequestKey, z.any(), () => null)).toThrow(
     'IPC channel is not allowlisted: toString',
   )
+})
+
+test('what fails unexpectedly leaves a line with its request, and no word of the author’s', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  switchTo('lin')
+  answer('projectUpdateMetadata', z.any(), () => {
+    throw new LocalDataWriteError(new Error('could not write "The Ferry"'))
+  })
+  answer('projectGet', z.any(), () => {
+    throw new AppIpcError('NOT_FOUND', 'There is no such novel.')
+  })
+  expect(await ask('projectUpdateMetadata')).toBe('UNKNOWN: Local data write failed.')
+  expect(await ask('projectGet')).toBe('NOT_FOUND: There is no such novel.')
+  const lines = warned.mock.calls.map(([line]) => String(line))
+  expect(lines).toEqual([
+    expect.stringMatching(/^\[ipc\] .*LocalDataWriteError.* channel=projectUpdateMetadata/),
+  ])
+  expect(lines[0]).not.toContain('Ferry')
+  warned.mockRestore()
 })
 
 test('during a switch only saves get through, and they hear that they succeeded', async () => {

@@ -6,6 +6,7 @@ import { parseArgs } from 'node:util'
 import Database from 'better-sqlite3'
 import { configureDataProfile, resolveLocalDataPaths } from '../../runtime/index.ts'
 import { DiagnosticArchive } from './archive.ts'
+import { repeatsBorrowedWords } from './borrowed-words.ts'
 import { DiagnosticCaptureControl } from './control.ts'
 import { DIAGNOSTIC_LIMITS } from './limits.ts'
 
@@ -160,10 +161,14 @@ function conversationCalled(typed: string): Conversation {
 }
 
 async function record({ account, id, title }: Conversation, minutes: number): Promise<string> {
+  if (account.database && repeatsBorrowedWords(account.database, id))
+    throw new CommandError(
+      `"${title}" can't be recorded: a book or a page of the web was read there, and what follows repeats it. Ask the same in a new conversation, and record that.`,
+    )
   const { expiresAt } = await account.control.enable({
     sessionId: id,
     durationMs: minutes * MINUTE_MS,
     includeChildren: true,
   })
-  return `What is said in "${title}" is recorded until ${dateOf(expiresAt)}.`
+  return `What is said in "${title}" is recorded until ${dateOf(expiresAt)}, or until it reads a book or a page of the web.`
 }

@@ -2,7 +2,6 @@ import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import type { RunEventType } from '../../../shared/assistant/run-events.ts'
 import { DEFAULT_STREAM_ADMISSION } from '../../models/index.ts'
 import {
-  type Connection,
   type LocalDatabase,
   localDataPaths,
   logErrorMetadata,
@@ -18,6 +17,7 @@ import {
   TOOL_RESULT_PROJECTION_VERSION,
 } from '../record/index.ts'
 import { DiagnosticArchive } from './archive.ts'
+import { BORROWING_TOOLS, repeatsBorrowedWords } from './borrowed-words.ts'
 import { DiagnosticCaptureControl } from './control.ts'
 import { type DiagnosticArtifact, DiagnosticRecorder } from './recorder.ts'
 
@@ -101,19 +101,6 @@ const PHASES: Partial<Record<RunEventType, Parameters<DiagnosticRecorder['record
   cancelled: 'terminal',
   interrupted: 'terminal',
 }
-
-/** They bring words of others, which the requests that follow repeat. */
-const BORROWING_TOOLS = ['read_research_source', 'web_fetch']
-
-/** Earlier messages of the conversation have brought them. */
-const repeatsBorrowedWords = (connection: Connection, sessionId: string): boolean =>
-  connection
-    .prepare(
-      `SELECT EXISTS (SELECT 1 FROM ai_assistant_message_parts
-         WHERE session_id = ? AND tool_name IN (SELECT value FROM json_each(?)))`,
-    )
-    .pluck()
-    .get(sessionId, JSON.stringify(BORROWING_TOOLS)) === 1
 
 /** Takes in what the journal tells of a run, and writes the file when that has ended. */
 export function recordRunDiagnosticEvent({ runId, eventType, payload }: AssistantRunEvent): void {
