@@ -307,6 +307,33 @@ test('what comes late of a call that a summary stands for is told all the same',
   expect(talk.toolAnswers()).toEqual([expect.stringContaining('The tide was found.')])
 })
 
+test('a summary is made of what was asked and done, not of what can be read again', async () => {
+  const { say, asked, records } = await begin({ window: 128_000 }, (database) =>
+    database.writeTransaction((db) => {
+      const { id: projectId } = createProject(db, { title: 'Tides' })
+      upsertProjectInstructions(db, { projectId, content: 'No prologue.\nNever write of dreams.' })
+      return { scopeType: 'project', projectId }
+    }),
+  )
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+  const edits = [{ oldText: 'No prologue.', newText: 'No epilogue.' }]
+  await say(
+    'Forbid epilogues instead.',
+    { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] },
+    { calls: [{ name: 'edit_document', args: { kind: 'project-rules', edits } }] },
+  )
+  for (let turn = 0; turn < 4; turn++) await say()
+  await talk.ask('aiAssistantSessionCompact', { sessionId: talk.sessionId, language: 'en-US' })
+  const record = textOf(records()[0]!.messages)
+  expect(record).not.toContain('Never write of dreams.')
+  expect(record).toContain('tool read_document · project-rules, "Writing rules" · done\n\n')
+  expect(record).toContain(
+    'tool edit_document · project-rules, No prologue., No epilogue., "Writing rules" · done\n\n',
+  )
+  await say()
+  expect(textOf(asked().at(-1)!.messages)).toMatch(/committed edit_document .*"Writing rules"/)
+})
+
 /** Rules that no window holds, and what reads them page by page. */
 const ofLongRules = (database: LocalDatabase) =>
   database.writeTransaction((db): AssistantScope => {

@@ -4,6 +4,7 @@ import { estimateItems, type ProjectionTarget } from '../context/provider-input.
 import { compileTranscript } from '../record/index.ts'
 import type { ExecutionFact, NeutralToolCall, TranscriptItem, TranscriptSnapshot } from '../record/index.ts'
 import { AUTO_COMPACT_TARGET, AUTO_COMPACT_THRESHOLD, LISTED_FACTS, MIN_FOLD_ENTRIES } from './limits.ts'
+import { refsOf } from './subjects.ts'
 
 /** The room of one request, in the tokens of the model that reads it. */
 interface RequestRoom {
@@ -143,21 +144,5 @@ function factOf({
   const { category } = verdict
   if (category === 'unknown') return { instanceId, toolName, state: category, refs: [] }
   if (effectClass !== 'local_write' || (category !== 'committed' && category !== 'succeeded')) return null
-  return { instanceId, toolName, state: 'committed', refs: extractResultRefs(result) }
-}
-
-const MAX_REFS = 8
-
-/** By what the model knows the objects of a result: their handles, or the names of documents. */
-function extractResultRefs(result: unknown): string[] {
-  const refs = new Set<string>()
-  const walk = (value: unknown, depth: number): void => {
-    if (typeof value !== 'object' || value === null || depth > 4 || refs.size >= MAX_REFS) return
-    const { ref, locator } = value as { ref?: unknown; locator?: { name?: unknown } }
-    if (typeof ref === 'string') refs.add(ref)
-    else if (typeof locator?.name === 'string') refs.add(JSON.stringify(locator.name))
-    for (const member of Object.values(value)) walk(member, depth + 1)
-  }
-  walk(result, 0)
-  return [...refs]
+  return { instanceId, toolName, state: 'committed', refs: refsOf(result) }
 }

@@ -67,8 +67,10 @@ function recordOf({ items, places }: Fold, { language, capacityTokens }: Summari
   const entries: string[] = []
   let room = capacityTokens
   const last = places.at(-1)!
+  const latest = items.findLastIndex((item) => item.kind === 'text' && item.role === 'user')
   for (const [index, item] of items.slice(0, last).entries()) {
-    const entry = cutToTokens(recordEntry(item, items.length - index, language), capacityTokens / 3)
+    const place = { number: items.length - index, isAnswered: index < latest }
+    const entry = cutToTokens(recordEntry(item, place, language), capacityTokens / 3)
     room -= estimateTokensFromText(entry) + 1
     if (room < 0) break
     entries.push(entry)
