@@ -7,7 +7,6 @@ import {
   AuthModal,
   CommandPalette,
   OnboardingFlow,
-  RootBannerSlot,
   TerminalOverlay,
   Tours,
   useAppModalsStore,
@@ -42,7 +41,6 @@ function App() {
       <AppFrame assistant={assistant} sidebarSection={sidebarSection}>
         <Outlet />
       </AppFrame>
-      <RootBannerSlot />
       <CommandPalette />
       <OnboardingFlow />
       <Tours />

@@ -27,7 +27,6 @@ export {
 } from './chapters/use-novel-contents.ts'
 export { useWorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
 export { ChapterClosureBanner } from './banners/raised-banner.tsx'
-export { RootBannerSlot } from './banners/root-banner-slot.tsx'
 export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { useAction } from './data/use-action.ts'

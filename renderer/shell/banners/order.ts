@@ -1,6 +1,7 @@
 import type { MessageKey } from '../i18n/translate.ts'
 
-const PRIORITIES = ['blocking', 'action', 'info'] as const
+/** What stops an author's writing is told at once, whatever else is open. */
+const PRIORITIES = ['writing', 'blocking', 'action', 'info'] as const
 
 export interface RootBannerEvent {
   id: 'sync' | 'skill-takedown' | 'chapter-closure' | 'reset-notice'
@@ -24,10 +25,11 @@ export function reconcileBanners(choices: BannerChoices, events: readonly RootBa
   const active = events.map(({ id }) => id)
   const isActive = (id: Id) => active.includes(id)
   const kept = choices.order.filter(isActive)
+  const stopsWriting = events.some(({ id, priority }) => priority === 'writing' && !kept.includes(id))
   const next: BannerChoices = {
     order: [...kept, ...active.filter((id) => !kept.includes(id))],
     collapsed: choices.collapsed.filter(isActive),
-    opened: choices.opened && isActive(choices.opened) ? choices.opened : undefined,
+    opened: choices.opened && isActive(choices.opened) && !stopsWriting ? choices.opened : undefined,
   }
   return JSON.stringify(next) === JSON.stringify(choices) ? choices : next
 }

@@ -12,7 +12,7 @@ import { SkillTakedownNotice, useSkillTakedowns } from './skill-takedown-notice.
 
 const showRaisedBanner = (place: HTMLElement | null) => useRaisedBannerStore.setState({ place })
 
-/** Over the top of the window: what concerns the whole program, one at a time. */
+/** Above the page, in one line: what concerns the whole program, one at a time. */
 export function RootBannerSlot() {
   const { t } = useTranslation()
   useSyncHealthObserver()
@@ -39,7 +39,7 @@ export function RootBannerSlot() {
   if (isChapterGone) {
     events.push({
       id: 'chapter-closure',
-      priority: 'action',
+      priority: 'writing',
       labelKey: 'notifications.banner.chapterClosure',
     })
   }
@@ -58,13 +58,13 @@ export function RootBannerSlot() {
   const collapse = (id: RootBannerEvent['id']) =>
     setChoices({ ...choices, opened: undefined, collapsed: [...choices.collapsed, id] })
   return (
-    <div className="pointer-events-none fixed inset-x-0 top-2.5 z-80 flex flex-col items-center gap-2 *:pointer-events-auto">
+    <div className="flex min-w-0 items-start gap-2 *:pointer-events-auto">
       {expanded?.id === 'sync' && sync && (
         <SyncStatusBanner notice={sync} onCollapse={() => collapse('sync')} />
       )}
       {expanded?.id === 'skill-takedown' && takedown && <SkillTakedownNotice takedown={takedown} />}
       {expanded?.id === 'chapter-closure' && (
-        <div className="flex min-h-8.5 max-w-200 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.75 ps-3 pe-1 shadow-(--shadow-med) ring-1 ring-(--mark-finding)">
+        <div className="flex min-h-8 min-w-0 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.5 ps-3 pe-1 shadow-(--shadow-med) ring-1 ring-(--mark-finding)">
           <div ref={showRaisedBanner} className="min-w-0 grow" />
           <Button
             variant="ghost"
@@ -81,11 +81,13 @@ export function RootBannerSlot() {
         <div
           role="group"
           aria-label={t('notifications.banner.moreLabel')}
-          className="flex max-w-140 flex-wrap items-center gap-1 rounded-(--radius-container) bg-(--color-background-popover) px-1 py-0.5 shadow-(--shadow-med)"
+          className="flex min-h-8 shrink-0 items-center gap-1 rounded-(--radius-container) bg-(--color-background-popover) px-1 shadow-(--shadow-med)"
         >
-          <span className="ps-2 text-(--color-text-secondary)">
-            {t('notifications.banner.more', { count: compact.length })}
-          </span>
+          {expanded && (
+            <span className="ps-2 text-(--color-text-secondary)">
+              {t('notifications.banner.more', { count: compact.length })}
+            </span>
+          )}
           {compact.map(({ id, labelKey, priority }) => (
             <Button
               key={id}

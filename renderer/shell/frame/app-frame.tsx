@@ -1,5 +1,6 @@
 import { useCanGoBack, useRouter } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
+import { RootBannerSlot } from '../banners/root-banner-slot.tsx'
 import { NotificationCenter } from '../notifications/notification-center.tsx'
 import { useCanGoForward } from '../stores/use-can-go-forward.ts'
 import { resolveColumnWidths } from './panes/column-widths.ts'
@@ -57,6 +58,7 @@ export function AppFrame({ assistant, sidebarSection, children }: AppFrameProps)
         />
       }
       notifications={<NotificationCenter />}
+      banners={<RootBannerSlot />}
       sidebar={<ReferenceSidebarShell>{sidebarSection}</ReferenceSidebarShell>}
       resizeHandle={<SidebarResizeHandle onPreview={onPreview} />}
     >

@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Check, ChevronUp, CloudAlert, TriangleAlert, X } from 'lucide-react'
 import type { SyncFailure } from '../../../shared/sync/health.ts'
-import { Button, Icon, Spinner } from '../../kit/index.ts'
+import { Button, Icon, showWholeWhenCutOff, Spinner } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
@@ -39,12 +39,12 @@ export function SyncStatusBanner({ notice, onCollapse }: SyncStatusBannerProps) 
   return (
     <div
       className={cn(
-        'flex min-h-8.5 max-w-140 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.75 ps-3 pe-1 shadow-(--shadow-med)',
+        'flex min-h-8 max-w-140 min-w-0 items-center gap-2 rounded-(--radius-container) bg-(--color-background-popover) py-0.5 ps-3 pe-1 shadow-(--shadow-med)',
         (isWithoutRoom || isFailure(notice)) && 'ring-1 ring-(--mark-finding)',
       )}
     >
       <NoticeIcon notice={notice} />
-      <p role="status" className="me-2 min-w-0 grow">
+      <p role="status" className="me-2 min-w-0 grow truncate" onPointerEnter={showWholeWhenCutOff}>
         {t(textKeyOf(notice))}
       </p>
       {(isWithoutRoom || (isFailure(notice) && isWorthALook(notice))) && (

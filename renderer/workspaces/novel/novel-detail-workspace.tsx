@@ -127,8 +127,8 @@ const OpenNovel = memo(function OpenNovel({ project, onExport, onLeave }: OpenNo
   const { view: View } = destination
   return (
     <NovelActionsContext value={actions}>
-      {/* Whoever immerses themselves in a chapter sees nothing of the novel around it. */}
-      <div className="flex h-full flex-col bg-(--color-background-body) [&:has([data-immersive])]:pt-6 [&:has([data-immersive])>header]:hidden">
+      {/* Whoever immerses themselves in a chapter sees nothing of the novel around it, but for the row of the banners. */}
+      <div className="flex h-full flex-col bg-(--color-background-body) [&:has([data-immersive])]:pt-(--navigation-header-height) [&:has([data-immersive])>header]:hidden">
         <ProjectWorkspaceTopbar
           project={project}
           destination={destination}

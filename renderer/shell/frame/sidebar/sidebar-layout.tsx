@@ -14,6 +14,8 @@ interface SidebarLayoutProps {
   toolbar: ReactNode
   /** Between the toolbar and the button that hides the sidebar. */
   notifications?: ReactNode
+  /** In a row of their own above the page, and nothing while there are none. */
+  banners?: ReactNode
   sidebar: ReactNode
   resizeHandle: ReactNode
   assistant?: ReactNode
@@ -36,6 +38,7 @@ export function SidebarLayout({
   expandedWidth,
   toolbar,
   notifications,
+  banners,
   sidebar,
   resizeHandle,
   assistant,
@@ -113,6 +116,15 @@ export function SidebarLayout({
         {sidebar}
         {!collapsed && resizeHandle}
       </nav>
+      <div
+        className={cn(
+          'peer pointer-events-none z-80 col-start-2 row-start-1 flex min-w-0 items-start justify-center pt-0.5',
+          // The toolbar lies there as well.
+          collapsed && !isPageAlone ? 'px-36' : 'px-2',
+        )}
+      >
+        {banners}
+      </div>
       <main
         ref={main}
         tabIndex={-1}
@@ -123,7 +135,11 @@ export function SidebarLayout({
           'has-data-settings-page:[scrollbar-gutter:stable]',
           'transition-[margin]',
           MOTION,
-          collapsed && !isPageAlone && 'mt-(--navigation-header-height)',
+          // A novel leaves this row free in any case: no line of its prose moves when a banner comes.
+          !isPageAlone && [
+            'peer-[:not(:empty)]:mt-(--navigation-header-height)',
+            collapsed && 'mt-(--navigation-header-height)',
+          ],
         )}
       >
         {children}

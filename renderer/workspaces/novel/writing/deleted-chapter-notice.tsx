@@ -1,4 +1,4 @@
-import { Button } from '../../../kit/index.ts'
+import { Button, showWholeWhenCutOff } from '../../../kit/index.ts'
 import {
   ChapterClosureBanner,
   quillVane,
@@ -26,7 +26,9 @@ export function DeletedChapterNotice({ chapterId, onRestored }: DeletedChapterNo
         tone="warning"
         action={<Button variant="ghost" size="sm" label={t('trash.restore')} clickAction={restoring.run} />}
       >
-        {restoring.error ?? t('editor.chapter.deletedRemotely')}
+        <span className="block truncate" onPointerEnter={showWholeWhenCutOff}>
+          {restoring.error ?? t('editor.chapter.deletedRemotely')}
+        </span>
       </StatusMessage>
     </ChapterClosureBanner>
   )
