@@ -4,7 +4,7 @@ import type { MessageKey } from '../i18n/translate.ts'
 const PRIORITIES = ['writing', 'blocking', 'action', 'info'] as const
 
 export interface RootBannerEvent {
-  id: 'sync' | 'skill-takedown' | 'chapter-closure' | 'reset-notice'
+  id: 'sync' | 'skill-takedown' | 'chapter-closure' | 'missing-cover' | 'reset-notice'
   priority: (typeof PRIORITIES)[number]
   /** Its name, while it is collapsed. */
   labelKey: MessageKey

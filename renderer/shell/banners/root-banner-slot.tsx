@@ -6,6 +6,7 @@ import { useTranslation } from '../i18n/use-translation.ts'
 import { useAppStore } from '../stores/app-store.ts'
 import { useSyncHealthObserver } from '../sync/sync-health-store.ts'
 import { SyncStatusBanner, useSyncNotice } from '../sync/sync-status-banner.tsx'
+import { NoticeCard } from './notice-card.tsx'
 import { arrangeBanners, NO_CHOICES, reconcileBanners, type RootBannerEvent } from './order.ts'
 import { useRaisedBannerStore } from './raised-banner.tsx'
 import { SkillTakedownNotice, useSkillTakedowns } from './skill-takedown-notice.tsx'
@@ -21,6 +22,7 @@ export function RootBannerSlot() {
   useEffect(() => void load(), [load])
   useSkillTakedowns()
   const takedown = useAppStore((app) => app.skillTakedownNotice)
+  const isCoverMissing = useAppStore((app) => app.isCoverMissing)
   const isChapterGone = useRaisedBannerStore((banner) => banner.isRaised)
 
   const events: RootBannerEvent[] = []
@@ -36,6 +38,7 @@ export function RootBannerSlot() {
       labelKey: 'notifications.banner.skillTakedown',
     })
   }
+  if (isCoverMissing) events.push({ id: 'missing-cover', priority: 'action', labelKey: 'media.cover' })
   if (isChapterGone) {
     events.push({
       id: 'chapter-closure',
@@ -75,6 +78,15 @@ export function RootBannerSlot() {
             onClick={() => collapse('chapter-closure')}
           />
         </div>
+      )}
+      {expanded?.id === 'missing-cover' && (
+        <NoticeCard
+          isWarning
+          onClose={() => useAppStore.getState().tellCoverMissing(false)}
+          className="shadow-(--shadow-med)"
+        >
+          {t('media.novelWithoutCover', { menu: t('novel.hero.editInfo') })}
+        </NoticeCard>
       )}
       {expanded?.id === 'reset-notice' && <ResetStartupNotice className="max-w-140 shadow-(--shadow-med)" />}
       {compact.length > 0 && (

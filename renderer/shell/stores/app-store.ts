@@ -36,6 +36,8 @@ interface AppState {
   writingCreateRequest: Stamped<WritingCreateTarget> | null
   librarySearchRequest: Stamped<{ projectId: string }> | null
   storageBlockedNotice: Stamped | null
+  /** A novel was made, and its cover could not be saved. */
+  isCoverMissing: boolean
   skillTakedownNotice: Stamped<SkillTakedown> | null
   remoteChapterClosure: Stamped<{ chapterId: string }> | null
 }
@@ -67,6 +69,7 @@ interface AppActions {
   dismissRemoteChapterClosure: () => void
   notifyStorageBlocked: () => void
   dismissStorageBlocked: () => void
+  tellCoverMissing: (isCoverMissing: boolean) => void
   /** A later notice replaces the earlier one whole. */
   notifySkillTakedown: (takedown: SkillTakedown) => void
   dismissSkillTakedown: () => void
@@ -99,6 +102,7 @@ export const useAppStore = create<AppState & AppActions>()((set, get) => {
     writingCreateRequest: null,
     librarySearchRequest: null,
     storageBlockedNotice: null,
+    isCoverMissing: false,
     skillTakedownNotice: null,
     remoteChapterClosure: null,
 
@@ -139,6 +143,7 @@ export const useAppStore = create<AppState & AppActions>()((set, get) => {
     dismissRemoteChapterClosure: () => set({ remoteChapterClosure: null }),
     notifyStorageBlocked: () => set({ storageBlockedNotice: stamped({}) }),
     dismissStorageBlocked: () => set({ storageBlockedNotice: null }),
+    tellCoverMissing: (isCoverMissing) => set({ isCoverMissing }),
     notifySkillTakedown: (takedown) => set({ skillTakedownNotice: stamped(takedown) }),
     dismissSkillTakedown: () => set({ skillTakedownNotice: null }),
   }

@@ -16,6 +16,10 @@ const api = vi.hoisted(() => {
     updateProjectMetadata: vi.fn(async () => novel),
     updateProjectStatus: vi.fn(async () => novel),
     listChapters: async () => [],
+    stageUploadedImage: async () => ({ token: 'ferry', rendererUrl: 'quillvane-media://staged/ferry.png' }),
+    commitProjectCover: async () => {
+      throw new Error('UNKNOWN')
+    },
     listWorkloadModelProfiles: async () => [
       { profile: 'daily_driver', servingId: 'own', options: [{ providerId: 'own' }] },
     ],
@@ -26,6 +30,7 @@ const api = vi.hoisted(() => {
 })
 const { CreateNovelModal } = await import('./index.ts')
 const { useAiAssistantStore } = await import('../../assistant/index.ts')
+const { useAppStore } = await import('../../shell/index.ts')
 
 afterEach(cleanup)
 
@@ -75,6 +80,20 @@ test('a novel is made once, however often a later step has to be tried', async (
     expect.objectContaining({ id: 'tide', title: '潮间带' }),
   )
   expect(router.state.location.pathname).toBe('/projects/tide')
+})
+
+test('a novel opens also when its cover can not be saved, and its author hears of that', async () => {
+  const onClose = vi.fn()
+  const router = openDialog(onClose)
+  fireEvent.click(await screen.findByRole('tab', { name: '自己来' }))
+  const title = await screen.findByRole('textbox', { name: '书名' })
+  fireEvent.change(title, { target: { value: '渡口' } })
+  fireEvent.click(screen.getByRole('button', { name: '封面' }))
+  await waitFor(() => expect(document.querySelector('img[src$="ferry.png"]')).not.toBeNull())
+  fireEvent.submit(title)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(router.state.location.pathname).toBe('/projects/tide')
+  expect(useAppStore.getState().isCoverMissing).toBe(true)
 })
 
 test('an idea becomes a message that only its author sends, and is kept until the field has it', async () => {

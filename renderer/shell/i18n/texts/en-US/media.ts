@@ -8,4 +8,5 @@ export const media = {
   'media.fileTooLarge': 'The picture is too large. The limit is 15 MB.',
   'media.imageTooLarge': 'The picture is too large. The limit is 10 MB and 20 megapixels.',
   'media.coverFailed': 'Unable to save the cover. Please try again, or remove the picture.',
+  'media.novelWithoutCover': 'The cover could not be saved. You can choose one again under “{menu}”.',
 }

@@ -8,4 +8,5 @@ export const media = {
   'media.fileTooLarge': '画像が大きすぎます。上限は15 MBです。',
   'media.imageTooLarge': '画像が大きすぎます。上限は10 MB、2000万画素です。',
   'media.coverFailed': '表紙を保存できませんでした。もう一度試すか、画像を外してください。',
+  'media.novelWithoutCover': '表紙を保存できませんでした。「{menu}」で選び直せます。',
 }

@@ -8,4 +8,5 @@ export const media = {
   'media.fileTooLarge': '이미지가 너무 큽니다. 최대 15MB입니다.',
   'media.imageTooLarge': '이미지가 너무 큽니다. 최대 10MB, 2000만 화소입니다.',
   'media.coverFailed': '표지를 저장할 수 없습니다. 다시 시도하거나 이미지를 빼세요.',
+  'media.novelWithoutCover': '표지를 저장하지 못했습니다. ‘{menu}’에서 다시 고를 수 있습니다.',
 }

@@ -8,4 +8,5 @@ export const media = {
   'media.fileTooLarge': 'รูปภาพใหญ่เกินไป ขนาดสูงสุดคือ 15 MB',
   'media.imageTooLarge': 'รูปภาพใหญ่เกินไป ขนาดสูงสุดคือ 10 MB และ 20 ล้านพิกเซล',
   'media.coverFailed': 'ไม่สามารถบันทึกปกได้ โปรดลองอีกครั้งหรือนำรูปภาพออก',
+  'media.novelWithoutCover': 'บันทึกปกไม่สำเร็จ เลือกใหม่ได้ที่ “{menu}”',
 }

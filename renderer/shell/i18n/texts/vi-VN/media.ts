@@ -8,4 +8,5 @@ export const media = {
   'media.fileTooLarge': 'Ảnh quá lớn. Tối đa 15 MB.',
   'media.imageTooLarge': 'Ảnh quá lớn. Tối đa 10 MB và 20 megapixel.',
   'media.coverFailed': 'Không thể lưu bìa. Vui lòng thử lại hoặc gỡ ảnh.',
+  'media.novelWithoutCover': 'Không lưu được bìa. Bạn có thể chọn lại trong “{menu}”.',
 }

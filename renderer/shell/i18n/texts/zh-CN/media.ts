@@ -8,4 +8,5 @@ export const media = {
   'media.fileTooLarge': '图片太大了，最多 15 MB。',
   'media.imageTooLarge': '图片太大了，最多 10 MB、2000 万像素。',
   'media.coverFailed': '无法保存封面。请重试，或先移除图片。',
+  'media.novelWithoutCover': '封面没能保存。可以在「{menu}」里重新选一张。',
 }
