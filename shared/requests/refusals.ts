@@ -2,6 +2,8 @@
 export const REFUSAL_REASONS = [
   /** Somebody has deleted what this was about. */
   'gone',
+  /** Nothing can be added to a novel there. */
+  'novel_in_trash',
   /** Nothing is left of the text without blanks and punctuation. */
   'needs_words',
   /** With the `limit`, in characters. */

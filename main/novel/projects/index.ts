@@ -12,11 +12,13 @@ export {
   listProjects,
   readProjectLintRow,
   requireProject,
+  requireStoredProject,
 } from './read-projects.ts'
 export { deleteProject, restoreProject } from './recycle-project.ts'
 export {
   createProject,
   updateProjectCover,
   updateProjectMetadata,
+  recordProjectChange,
   updateProjectStatus,
 } from './write-project.ts'

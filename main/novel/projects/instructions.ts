@@ -3,7 +3,7 @@ import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityRestore, recordEntityUpdate } from '../../sync/outbox/index.ts'
 import { requireText } from '../given-values.ts'
-import { isLiveProject } from './read-projects.ts'
+import { requireStoredProject } from './read-projects.ts'
 
 /** What the assistant is to keep to in this novel; null while nothing was written down. */
 export function getProjectInstructions(
@@ -25,7 +25,7 @@ export function upsertProjectInstructions(
   env: Env = systemEnv,
 ): ProjectInstructions {
   const projectId = requireText(input.projectId, 'Project ID is required for instructions.')
-  if (!isLiveProject(connection, projectId)) throw new Error(`Project not found: ${projectId}`)
+  requireStoredProject(connection, projectId)
   requireSeen(input.before, { content: getProjectInstructions(connection, projectId)?.content ?? '' })
   writeInstructions(connection, projectId, input.content, env)
   const instructions = getProjectInstructions(connection, projectId)

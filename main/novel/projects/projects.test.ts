@@ -12,7 +12,6 @@ import {
   requireProject,
   restoreProject,
   updateProjectMetadata,
-  updateProjectStatus,
   upsertProjectInstructions,
 } from './index.ts'
 
@@ -72,7 +71,7 @@ test('metadata changes what it names, by its own rules', () => {
   expect(() => updateProjectMetadata(connection, { id, title: ' ' }, env)).toThrow(
     'Project title is required.',
   )
-  expect(() => updateProjectMetadata(connection, { id: 'x' }, env)).toThrow('Project with ID x not found.')
+  expect(() => updateProjectMetadata(connection, { id: 'x' }, env)).toThrow('NOT_FOUND')
 
   // Instructions have a version of their own, yet the novel tells of them.
   updateProjectMetadata(connection, { id, instructionsMarkdown: ' ' }, env)
@@ -106,18 +105,22 @@ test('the bin keeps a novel out of sight until it is restored', () => {
   deleteProject(connection, id, env)
   expect(getProject(connection, id)).toBeNull()
   expect(listDeletedProjects(connection)).toMatchObject([{ id, title: 'Tides', deletedAt: 1000 }])
-  expect(() => requireProject(connection, id)).toThrow('NOT_FOUND')
-  expect(() => updateProjectStatus(connection, id, 'paused', env)).toThrow('not found')
+  expect(() => requireProject(connection, id)).toThrow('restored first')
+  // Whoever is at work on it goes on, and it stays in the bin everywhere.
+  const before = { description: '' }
+  updateProjectMetadata(connection, { id, description: 'Salt', instructionsMarkdown: 'Dry.', before }, env)
 
   restoreProject(connection, id, env)
   restoreProject(connection, id, env)
-  expect(getProject(connection, id)?.title).toBe('Tides')
-  expect(operations('projects')).toEqual(['create >1', 'delete 1>2', 'restore 2>3'])
-  expect(connection.prepare('SELECT last_restored_version FROM projects').pluck().get()).toBe(3)
+  expect(getProject(connection, id)).toMatchObject({ title: 'Tides', description: 'Salt' })
+  expect(getProjectInstructions(connection, id)?.content).toBe('Dry.')
+  expect(operations('projects')).toEqual(['create >1', 'delete 1>2', 'delete 2>3', 'restore 3>4'])
+  expect(connection.prepare('SELECT last_restored_version FROM projects').pluck().get()).toBe(4)
 
   deleteProject(connection, id, env)
   connection.prepare('UPDATE projects SET permanently_deleted = 1').run()
-  expect(() => restoreProject(connection, id, env)).toThrow('Project is permanently deleted')
+  expect(() => restoreProject(connection, id, env)).toThrow('NOT_FOUND')
+  expect(() => restoreProject(connection, 'purged', env)).toThrow('NOT_FOUND')
 })
 
 test('assets go along with a deleted novel unless another one uses them', () => {

@@ -7,7 +7,7 @@ import type {
   SubmissionPlatform,
 } from '../../../shared/novel/index.ts'
 import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
+import { AppIpcError, refusal } from '../../ipc/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import {
   projectFromRow,
@@ -18,15 +18,22 @@ import {
 } from './project-row.ts'
 import { readExpiry } from './retention.ts'
 
-const LIVE_PROJECTS = `
+const PROJECTS = `
   SELECT projects.*, project_open_state.last_opened_at
-  FROM projects LEFT JOIN project_open_state ON project_open_state.project_id = projects.id
-  WHERE projects.deleted_at IS NULL`
+  FROM projects LEFT JOIN project_open_state ON project_open_state.project_id = projects.id`
+const LIVE_PROJECTS = `${PROJECTS} WHERE projects.deleted_at IS NULL`
 
 const MAX_PAGE_LENGTH = 30
 
 export function getProject(connection: Connection, id: string): ProjectRecord | null {
   const row = connection.prepare(`${LIVE_PROJECTS} AND projects.id = ?`).get(id) as ProjectRow | undefined
+  return row ? projectFromRow(row, readStats(connection)(row)) : null
+}
+
+/** The same, also of a novel that lies in the trash: whoever is at work on it goes on. */
+export function getStoredProject(connection: Connection, id: string): ProjectRecord | null {
+  const find = connection.prepare(`${PROJECTS} WHERE projects.id = ? AND projects.permanently_deleted = 0`)
+  const row = find.get(id) as ProjectRow | undefined
   return row ? projectFromRow(row, readStats(connection)(row)) : null
 }
 
@@ -112,9 +119,17 @@ export function isLiveProject(connection: Connection, id: string): boolean {
   return find.get(id) !== undefined
 }
 
-/** Throws what pages know as "not found" for a novel that is missing or in the recycle bin. */
+/** For what is added to a novel: one in the trash has to be restored first. */
 export function requireProject(connection: Connection, projectId: string): void {
-  if (!isLiveProject(connection, projectId)) throw new AppIpcError('NOT_FOUND', IPC_ERROR_TOKENS.notFound)
+  if (isLiveProject(connection, projectId)) return
+  requireStoredProject(connection, projectId)
+  throw refusal('novel_in_trash', 'The novel is in the trash. It has to be restored first.')
+}
+
+/** For what is written in a novel, also in one that lies in the trash. */
+export function requireStoredProject(connection: Connection, projectId: string): void {
+  const find = connection.prepare('SELECT 1 FROM projects WHERE id = ? AND permanently_deleted = 0')
+  if (!find.get(projectId)) throw new AppIpcError('NOT_FOUND', IPC_ERROR_TOKENS.notFound)
 }
 
 /**

@@ -1,3 +1,5 @@
+import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion, reviveTakenAlong } from '../../sync/outbox/index.ts'
 import { requireProjectId } from '../given-values.ts'
@@ -37,10 +39,8 @@ export function restoreProject(connection: Connection, givenId: string, env: Env
   const stored = connection
     .prepare('SELECT deleted_at, permanently_deleted FROM projects WHERE id = ?')
     .get(id) as { deleted_at: number | null; permanently_deleted: number } | undefined
-  if (stored?.permanently_deleted) {
-    throw new Error('Project is permanently deleted; recover its local content as a new copy.')
-  }
-  if (!stored || stored.deleted_at === null) return { ok: true }
+  if (!stored || stored.permanently_deleted) throw new AppIpcError('NOT_FOUND', IPC_ERROR_TOKENS.notFound)
+  if (stored.deleted_at === null) return { ok: true }
   return runInTransaction(connection, () => {
     // From now on a deletion that another device made before this restore is ignored when it arrives.
     connection

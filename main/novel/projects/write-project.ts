@@ -11,7 +11,7 @@ import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index
 import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
 import { upsertProjectInstructions } from './instructions.ts'
 import { toProjectGenre, toProjectLanguage, toProjectStatus } from './project-row.ts'
-import { getProject, isLiveProject } from './read-projects.ts'
+import { getProject, getStoredProject, isLiveProject, requireStoredProject } from './read-projects.ts'
 
 export function createProject(
   connection: Connection,
@@ -84,7 +84,8 @@ export function updateProjectMetadata(
       banned_lexicon_config: bannedLexiconConfig && JSON.stringify(bannedLexiconConfig),
     }),
   }
-  if (input.before) requireSeen(input.before, { description: getProject(connection, input.id)?.description })
+  if (input.before)
+    requireSeen(input.before, { description: getStoredProject(connection, input.id)?.description })
   return changeProject(connection, input.id, changes, env, (projectId) => {
     const content = input.instructionsMarkdown
     if (content !== undefined) upsertProjectInstructions(connection, { projectId, content }, env)
@@ -102,7 +103,7 @@ type ProjectColumn =
   | 'submission_platform'
   | 'banned_lexicon_config'
 
-/** Writes the given columns of a live novel and tells the cloud copy. */
+/** Writes the given columns of a novel and tells the cloud copy. */
 function changeProject(
   connection: Connection,
   givenId: string,
@@ -111,7 +112,7 @@ function changeProject(
   also: (projectId: string) => void = () => {},
 ): ProjectRecord {
   const id = requireProjectId(givenId)
-  if (!isLiveProject(connection, id)) throw new Error(`Project with ID ${id} not found.`)
+  requireStoredProject(connection, id)
   const columns = Object.keys(changes)
   if (columns.length > 0) {
     connection
@@ -123,10 +124,13 @@ function changeProject(
       .run(...Object.values(changes), env.now(), id)
   }
   also(id)
-  const project = getProject(connection, id)
-  if (!project) throw new Error(`Project with ID ${id} not found.`)
-  recordRaisedVersion(connection, 'projects', id, 'update', env)
-  return project
+  recordProjectChange(connection, id, env)
+  return getStoredProject(connection, id)!
+}
+
+/** For writers that raise the novel's version themselves. One in the trash stays there on other computers, too. */
+export function recordProjectChange(connection: Connection, id: string, env: Env): void {
+  recordRaisedVersion(connection, 'projects', id, isLiveProject(connection, id) ? 'update' : 'delete', env)
 }
 
 const requireTitle = (title: string) => requireText(title, 'Project title is required.')

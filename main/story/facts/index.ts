@@ -26,4 +26,4 @@ export {
   stanceChangeId,
   stateDeltaId,
 } from './record-ids.ts'
-export { requireLiveProject, requireSourceChapter, retractLedgerRow } from './record.ts'
+export { requireLiveProject, requireSourceChapter, requireStoredNovel, retractLedgerRow } from './record.ts'

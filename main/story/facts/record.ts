@@ -1,5 +1,5 @@
 import { refusal } from '../../ipc/index.ts'
-import { requireProject, requireText } from '../../novel/index.ts'
+import { requireProject, requireStoredProject, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import { type EntityTable, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { findChapterAnchorRow } from './anchors.ts'
@@ -20,6 +20,13 @@ export function retractLedgerRow(
   ).get(id.trim(), projectId.trim())
   if (!found) throw refusal('gone', `${message}: ${id.trim()}`)
   tombstoneEntity(connection, table, id.trim(), env)
+}
+
+/** What an author writes of a novel's world is kept also while the novel lies in the trash. */
+export function requireStoredNovel(connection: Connection, givenId: string): string {
+  const projectId = requireText(givenId, 'Project id is required.')
+  requireStoredProject(connection, projectId)
+  return projectId
 }
 
 export function requireLiveProject(connection: Connection, givenId: string): string {

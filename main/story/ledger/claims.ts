@@ -8,7 +8,7 @@ import {
   normalizeClaimText,
 } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { claimId, requireLiveProject } from '../facts/index.ts'
+import { claimId, requireStoredNovel } from '../facts/index.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
 
 /**
@@ -41,7 +41,7 @@ export function upsertClaim(
   givenText: string,
   env: Env = systemEnv,
 ): { claim: Claim; reused: boolean } {
-  const projectId = requireLiveProject(connection, givenProjectId)
+  const projectId = requireStoredNovel(connection, givenProjectId)
   const { text, normalizedText } = checkClaimText(givenText)
   const id = claimId(connection, projectId, normalizedText)
   const known = getClaim(connection, projectId, id)

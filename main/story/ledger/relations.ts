@@ -7,7 +7,7 @@ import {
   inStoryOrder,
   readChapterPlaces,
   relationChangeId,
-  requireLiveProject,
+  requireStoredNovel,
   requireSourceChapter,
 } from '../facts/index.ts'
 import { optionalText } from '../given-text.ts'
@@ -45,7 +45,7 @@ export function recordRelationChange(
   input: RecordRelationChange,
   env: Env = systemEnv,
 ): RelationChange {
-  const projectId = requireLiveProject(connection, givenProjectId)
+  const projectId = requireStoredNovel(connection, givenProjectId)
   const { relationRef, ends, description } =
     input.action === 'set'
       ? checkSet(connection, projectId, input, env)

@@ -4,7 +4,7 @@ import { type ChapterPlace, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   type LedgerRow,
-  requireLiveProject,
+  requireStoredNovel,
   requireSourceChapter,
   retractLedgerRow,
   stanceChangeId,
@@ -62,7 +62,7 @@ export function recordClaimStance(
   },
   env: Env = systemEnv,
 ): ClaimStanceChange {
-  const projectId = requireLiveProject(connection, givenProjectId)
+  const projectId = requireStoredNovel(connection, givenProjectId)
   const characterAssetId = requireText(input.characterAssetId, 'Character asset id is required.')
   if (!findProjectCharacter(connection, projectId, characterAssetId)) {
     throw refusal('gone', `Claim stances belong to characters in the project: ${characterAssetId}`)

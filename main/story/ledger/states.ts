@@ -9,7 +9,7 @@ import {
 import { refusal } from '../../ipc/index.ts'
 import { beforePlace, type ChapterPlace, isBefore, placeBehind, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { requireLiveProject, requireSourceChapter, retractLedgerRow, stateDeltaId } from '../facts/index.ts'
+import { requireStoredNovel, requireSourceChapter, retractLedgerRow, stateDeltaId } from '../facts/index.ts'
 import { boundedText, optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
@@ -51,7 +51,7 @@ export function recordStateDelta(
   },
   env: Env = systemEnv,
 ): StateDelta {
-  const projectId = requireLiveProject(connection, givenProjectId)
+  const projectId = requireStoredNovel(connection, givenProjectId)
   const assetId = requireText(input.assetId, 'Asset id is required.')
   if (!findProjectAsset(connection, projectId, assetId)) {
     throw refusal('gone', `State assets must belong to the project: ${assetId}`)

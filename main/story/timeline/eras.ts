@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { parsedList } from '../../../shared/json.ts'
 import type { StoryEra, TimelineRequests } from '../../../shared/story/index.ts'
+import { recordProjectChange } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { recordEntityUpdate } from '../../sync/outbox/index.ts'
-import { requireLiveProject } from '../facts/index.ts'
+import { requireStoredNovel } from '../facts/index.ts'
 
 // The periods of a story, kept with its novel as one ordered list.
 
@@ -25,7 +25,7 @@ export function parseEras(json: string | null): StoryEra[] {
 export function listStoryEras(connection: Connection, projectId: string): StoryEra[] {
   const row = statement(
     connection,
-    'SELECT story_eras_json AS json FROM projects WHERE id = ? AND deleted_at IS NULL',
+    'SELECT story_eras_json AS json FROM projects WHERE id = ? AND permanently_deleted = 0',
   ).get(projectId.trim()) as { json: string | null } | undefined
   return parseEras(row?.json ?? null)
 }
@@ -37,7 +37,7 @@ export function setStoryEras(
   given: TimelineRequests['timelineSetEras']['input']['eras'],
   env: Env = systemEnv,
 ): StoryEra[] {
-  const projectId = requireLiveProject(connection, givenProjectId)
+  const projectId = requireStoredNovel(connection, givenProjectId)
   const used = new Set<string>()
   const eras = given
     .map(({ id, name }) => ({ id: id?.trim() ?? '', name: name.trim() }))
@@ -47,11 +47,10 @@ export function setStoryEras(
       used.add(id)
       return { id, name, order }
     })
-  statement(connection, 'UPDATE projects SET story_eras_json = ?, updated_at = ? WHERE id = ?').run(
-    JSON.stringify(eras),
-    env.now(),
-    projectId,
-  )
-  recordEntityUpdate(connection, 'projects', projectId, env)
+  statement(
+    connection,
+    'UPDATE projects SET story_eras_json = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+  ).run(JSON.stringify(eras), env.now(), projectId)
+  recordProjectChange(connection, projectId, env)
   return eras
 }

@@ -49,6 +49,7 @@ const BY_STORAGE: Partial<Record<StorageTrouble, MessageKey>> = {
 
 const REFUSALS: Record<RefusalReason, MessageKey> = {
   gone: 'common.error.notFound',
+  novel_in_trash: 'common.refusal.novelInTrash',
   needs_words: 'common.refusal.needsWords',
   too_long: 'common.refusal.tooLong',
   related_to_itself: 'common.refusal.relatedToItself',

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { Button } from '../../kit/index.ts'
+import { useRead } from '../data/use-read.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
 import { StatusMessage } from '../shared-ui/states/status-message.tsx'
@@ -12,17 +13,27 @@ interface TrashedNovelNoticeProps {
   className: string
 }
 
-/** Another window, or the assistant, may put a novel into the trash while somebody is at work on it. */
+/** Another window, or the assistant, may put a novel into the trash, or delete it for good, while somebody is at work on it. */
 export function TrashedNovelNotice({ projectId, children, className }: TrashedNovelNoticeProps) {
   const { t } = useTranslation()
   const { value: novel } = useNovel(projectId)
+  const { value: inTrash } = useRead('trash:novels', () => quillVane.listDeletedProjects(), {
+    shows: ['novels'],
+    isEnabled: novel === null,
+  })
   const [hasFailed, setFailed] = useState(false)
   const restore = () =>
     quillVane.restoreProject({ id: projectId }).then(
       () => setFailed(false),
       () => setFailed(true),
     )
-  if (novel !== null) return null
+  if (novel !== null || !inTrash) return null
+  if (!inTrash.some(({ id }) => id === projectId))
+    return (
+      <StatusMessage tone="warning" className={className}>
+        {t('novel.workspace.gone')}
+      </StatusMessage>
+    )
   return (
     <StatusMessage
       tone="warning"

@@ -104,11 +104,13 @@ export function TrashRow({ picture, name, note, about, end, actions, isOpen, onO
 }
 
 const DAY_MS = 86_400_000
+/** What was deleted a moment ago may be ahead of the page's clock. */
+const CLOCK_MS = 60_000
 const FEW_DAYS = 3
 
 export function DaysLeft({ until }: { until: number }) {
   const [now] = useState(Date.now)
-  const days = Math.max(1, Math.ceil((until - now) / DAY_MS))
+  const days = Math.max(1, Math.ceil((until - now - CLOCK_MS) / DAY_MS))
   return (
     <span className={cn('flex items-center gap-1', days <= FEW_DAYS && 'text-(--color-text-warning)')}>
       {days <= FEW_DAYS && <Icon icon="warning" size="sm" />}

@@ -35,6 +35,7 @@ export const common = {
   'common.refusal.keyUnfit':
     'This API Key isn’t whole. Copy the whole key: many providers show it only once.',
   'common.refusal.needsLinks': 'Signing in with Apple doesn’t work on this computer yet. Use Google instead.',
+  'common.refusal.novelInTrash': 'Restore the novel first: it is in the trash.',
   'common.refusal.textAwaited': 'The text of this chapter is still on its way from the cloud.',
   'common.refusal.novelGone':
     'This novel was created before and has since been deleted. Restore it from the trash, or create another one.',

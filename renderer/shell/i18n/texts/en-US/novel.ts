@@ -18,6 +18,8 @@ export const novel = {
   'project.delete.confirm': 'Delete',
   'project.delete.confirmWithAssets': 'Delete with assets',
   'novel.workspace.inTrash': 'This novel is in the trash. What you write is still saved.',
+  'novel.workspace.gone':
+    'This novel was deleted for good. What you write is no longer saved, but you can still copy it.',
   'novel.workspace.loading': 'Opening the novel…',
   'novel.workspace.loadFailed': 'Unable to open this novel. Please try again.',
   'novel.workspace.backToLibrary': 'Bookshelf',

@@ -36,6 +36,7 @@ export const common = {
     'このAPIキーは一部が欠けています。キー全体をコピーしてください。一度しか全体を表示しないプロバイダーも多くあります。',
   'common.refusal.needsLinks':
     'このコンピューターでは、まだAppleでサインインできません。Googleをお使いください。',
+  'common.refusal.novelInTrash': '作品はゴミ箱にあります。先に復元してください。',
   'common.refusal.textAwaited': 'この章の文章は、まだクラウドから届いていません。',
   'common.refusal.novelGone':
     'この作品は一度作成され、そのあと削除されました。ゴミ箱から元に戻すか、別の作品を作成してください。',

@@ -19,6 +19,7 @@ export const novel = {
   'project.delete.confirm': '削除',
   'project.delete.confirmWithAssets': '資料も削除',
   'novel.workspace.inTrash': 'この作品はゴミ箱にあります。書いた文章は引き続き保存されます。',
+  'novel.workspace.gone': 'この作品は完全に削除されました。書いた文章は保存されませんが、コピーはできます。',
   'novel.workspace.loading': '作品を開いています…',
   'novel.workspace.loadFailed': '作品を開けませんでした。しばらくしてからもう一度お試しください。',
   'novel.workspace.backToLibrary': '本棚',

@@ -35,6 +35,7 @@ export const common = {
   'common.refusal.keyUnfit':
     '이 API 키는 온전하지 않습니다. 키 전체를 복사하세요. 전체를 한 번만 보여 주는 제공업체가 많습니다.',
   'common.refusal.needsLinks': '이 컴퓨터에서는 아직 Apple로 로그인할 수 없습니다. Google을 사용하세요.',
+  'common.refusal.novelInTrash': '작품이 휴지통에 있습니다. 먼저 복원하세요.',
   'common.refusal.textAwaited': '이 회차의 글을 아직 클라우드에서 받는 중입니다.',
   'common.refusal.novelGone':
     '이 작품은 이미 만들었다가 삭제했습니다. 휴지통에서 복원하거나 새로 만들어 주세요.',

@@ -18,6 +18,8 @@ export const novel = {
   'project.delete.confirm': '삭제',
   'project.delete.confirmWithAssets': '자료까지 삭제',
   'novel.workspace.inTrash': '이 작품은 휴지통에 있습니다. 쓴 글은 계속 저장됩니다.',
+  'novel.workspace.gone':
+    '이 작품은 영구 삭제되었습니다. 쓴 글은 더 이상 저장되지 않지만 복사할 수 있습니다.',
   'novel.workspace.loading': '작품을 여는 중…',
   'novel.workspace.loadFailed': '작품을 열 수 없습니다. 잠시 후 다시 시도하세요.',
   'novel.workspace.backToLibrary': '책장',

@@ -33,6 +33,7 @@ export const common = {
   'common.refusal.memoriesFull': 'ความจำเต็มแล้ว รวมกันได้ไม่เกิน {limit} อักขระ โปรดลบหรือย่อรายการใดรายการหนึ่งก่อน',
   'common.refusal.keyUnfit': 'คีย์ API นี้ไม่ครบ โปรดคัดลอกคีย์ทั้งหมด ผู้ให้บริการหลายรายแสดงคีย์เต็มเพียงครั้งเดียว',
   'common.refusal.needsLinks': 'ยังลงชื่อเข้าใช้ด้วย Apple ในเครื่องนี้ไม่ได้ โปรดใช้ Google แทน',
+  'common.refusal.novelInTrash': 'นิยายอยู่ในถังขยะ โปรดกู้คืนก่อน',
   'common.refusal.textAwaited': 'ข้อความของตอนนี้ยังมาจากคลาวด์ไม่ถึง',
   'common.refusal.novelGone': 'นิยายเรื่องนี้เคยสร้างแล้วและถูกลบไป โปรดกู้คืนจากถังขยะหรือสร้างเรื่องใหม่',
   'common.refusal.planChanged': 'แผนเพิ่งเปลี่ยนไป โปรดดูแผนปัจจุบันก่อนตัดสินใจ',

@@ -18,6 +18,7 @@ export const novel = {
   'project.delete.confirm': 'ลบ',
   'project.delete.confirmWithAssets': 'ลบพร้อมข้อมูลเรื่อง',
   'novel.workspace.inTrash': 'นิยายเรื่องนี้อยู่ในถังขยะ สิ่งที่คุณเขียนยังคงได้รับการบันทึก',
+  'novel.workspace.gone': 'นิยายเรื่องนี้ถูกลบถาวรแล้ว สิ่งที่คุณเขียนจะไม่ถูกบันทึกอีก แต่ยังคัดลอกได้',
   'novel.workspace.loading': 'กำลังเปิดนิยาย…',
   'novel.workspace.loadFailed': 'ไม่สามารถเปิดนิยายเรื่องนี้ได้ โปรดลองอีกครั้งในภายหลัง',
   'novel.workspace.backToLibrary': 'ชั้นหนังสือ',

@@ -35,6 +35,7 @@ export const common = {
   'common.refusal.keyUnfit':
     'Khóa API này không đầy đủ. Hãy sao chép toàn bộ khóa: nhiều nhà cung cấp chỉ hiển thị một lần.',
   'common.refusal.needsLinks': 'Chưa thể đăng nhập bằng Apple trên máy này. Hãy dùng Google.',
+  'common.refusal.novelInTrash': 'Tác phẩm đang ở thùng rác. Hãy khôi phục trước.',
   'common.refusal.textAwaited': 'Nội dung của chương này vẫn đang được tải về từ đám mây.',
   'common.refusal.novelGone':
     'Tác phẩm này đã được tạo rồi bị xóa. Hãy khôi phục từ thùng rác hoặc tạo tác phẩm khác.',

@@ -18,6 +18,8 @@ export const novel = {
   'project.delete.confirm': 'Xóa',
   'project.delete.confirmWithAssets': 'Xóa cả tư liệu',
   'novel.workspace.inTrash': 'Tác phẩm này đang ở trong thùng rác. Những gì bạn viết vẫn được lưu.',
+  'novel.workspace.gone':
+    'Tác phẩm này đã bị xóa vĩnh viễn. Những gì bạn viết không còn được lưu, nhưng vẫn sao chép được.',
   'novel.workspace.loading': 'Đang mở tác phẩm…',
   'novel.workspace.loadFailed': 'Không thể mở tác phẩm này. Vui lòng thử lại sau.',
   'novel.workspace.backToLibrary': 'Kệ sách',

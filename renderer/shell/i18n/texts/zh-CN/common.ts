@@ -31,6 +31,7 @@ export const common = {
   'common.refusal.memoriesFull': '记忆已经满了，一共只能有 {limit} 个字符。请先删掉或缩短一条。',
   'common.refusal.keyUnfit': '这个 API Key 不完整。请复制整个 Key：很多供应商只完整显示一次。',
   'common.refusal.needsLinks': '这台电脑上还不能用 Apple 登录。请用 Google 登录。',
+  'common.refusal.novelInTrash': '作品在回收站里，请先恢复它。',
   'common.refusal.textAwaited': '这一章的文字还在从云端来的路上。',
   'common.refusal.novelGone': '这部作品创建过，后来删除了。去回收站恢复它，或者另外创建一部。',
   'common.refusal.planChanged': '方案刚刚变了，看过现在的再决定。',

@@ -16,6 +16,7 @@ export const novel = {
   'project.delete.confirm': '删除',
   'project.delete.confirmWithAssets': '连同资产删除',
   'novel.workspace.inTrash': '这部作品在回收站里。你写的文字仍然会保存。',
+  'novel.workspace.gone': '这部作品已经永久删除。你写的文字不再保存，但仍然可以复制。',
   'novel.workspace.loading': '正在打开作品…',
   'novel.workspace.loadFailed': '无法打开这部作品，请稍后重试。',
   'novel.workspace.backToLibrary': '书架',
