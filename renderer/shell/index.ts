@@ -46,6 +46,7 @@ export {
   errorForAuthor,
 } from './errors/describe-error.ts'
 export { describeModelFailure } from './errors/describe-model-failure.ts'
+export { PageFrame, PageHead } from './frame/page-frame.tsx'
 export { Avatar } from './frame/account/avatar.tsx'
 export { AppFrame } from './frame/app-frame.tsx'
 export {

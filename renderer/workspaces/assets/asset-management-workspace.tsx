@@ -151,12 +151,12 @@ export function AssetManagementWorkspace({
     <div
       className={cn(
         'flex h-full min-h-0 bg-(--color-background-surface)',
-        project ? '[--assets-padding-top:24px]' : '[--assets-padding-top:44px]',
+        project ? '[--assets-padding-top:24px]' : '[--assets-padding-top:40px]',
       )}
     >
       <section
         aria-label={t('assets.workspace')}
-        className="@container flex min-w-0 basis-312 flex-col px-6 pt-(--assets-padding-top)"
+        className="@container flex min-w-0 grow flex-col px-8 pt-(--assets-padding-top)"
       >
         {header}
         <div className="flex flex-col gap-3 pb-3">

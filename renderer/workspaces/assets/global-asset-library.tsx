@@ -1,8 +1,14 @@
 import { useNavigate } from '@tanstack/react-router'
 import type { AssetMention } from '../../../shared/story/index.ts'
 import { AiAssistantEntryButton } from '../../assistant/index.ts'
-import { Heading } from '../../kit/index.ts'
-import { noteMention, PROJECT_PATH, TourHelpButton, useAppStore, useTranslation } from '../../shell/index.ts'
+import {
+  noteMention,
+  PageHead,
+  PROJECT_PATH,
+  TourHelpButton,
+  useAppStore,
+  useTranslation,
+} from '../../shell/index.ts'
 import { AssetManagementWorkspace } from './asset-management-workspace.tsx'
 import { useNovels } from './library/use-novels.ts'
 
@@ -21,16 +27,17 @@ export function GlobalAssetLibrary() {
   return (
     <AssetManagementWorkspace
       header={
-        <header className="flex items-start justify-between pb-5">
-          <div>
-            <Heading level={1}>{t('assets.globalLibrary.title')}</Heading>
-            <p className="text-(--color-text-secondary)">{t('assets.globalLibrary.description')}</p>
-          </div>
-          <div className="flex items-center">
-            <TourHelpButton tourId="assets" />
-            <AiAssistantEntryButton iconOnly />
-          </div>
-        </header>
+        <PageHead
+          title={t('assets.globalLibrary.title')}
+          note={t('assets.globalLibrary.description')}
+          actions={
+            <>
+              <TourHelpButton tourId="assets" />
+              <AiAssistantEntryButton iconOnly />
+            </>
+          }
+          className="pb-5"
+        />
       }
       defaultViewMode="table"
       novels={novels}

@@ -1,11 +1,12 @@
 import { useNavigate, useSearch } from '@tanstack/react-router'
 import { useState } from 'react'
 import type { NotificationCursor } from '../../../shared/notifications/requests.ts'
-import { Button, Heading, List } from '../../kit/index.ts'
+import { Button, List } from '../../kit/index.ts'
 import {
   cn,
   ErrorState,
   NotificationRow,
+  PageFrame,
   useNotificationPage,
   useTranslation,
   WorkspacePagination,
@@ -34,18 +35,10 @@ export function NotificationsWorkspace() {
   // All of them were cleared, or have come up again on an earlier page.
   if (page && !hasItems && cursors.length > 1) setCursors([null])
   return (
-    <section
-      aria-labelledby="notifications-title"
-      className={cn(
-        '@container mx-auto flex w-full flex-col gap-6 px-6 pt-11 pb-16',
-        selectedId ? 'max-w-260' : 'max-w-205',
-      )}
-    >
-      <header className="flex flex-wrap items-center gap-2">
-        <Heading level={1} id="notifications-title" className="grow">
-          {t('notifications.title')}
-        </Heading>
-        {hasItems && (
+    <PageFrame
+      title={t('notifications.title')}
+      actions={
+        hasItems && (
           <>
             <Button
               variant="ghost"
@@ -64,8 +57,9 @@ export function NotificationsWorkspace() {
               }}
             />
           </>
-        )}
-      </header>
+        )
+      }
+    >
       {error && (
         <ErrorState
           action={
@@ -108,6 +102,6 @@ export function NotificationsWorkspace() {
         )}
         {selectedId && <NotificationDetail key={selectedId} id={selectedId} onClose={() => select()} />}
       </div>
-    </section>
+    </PageFrame>
   )
 }

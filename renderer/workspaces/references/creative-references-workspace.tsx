@@ -1,6 +1,5 @@
 import { useNavigate, useRouter, useSearch } from '@tanstack/react-router'
-import { Heading } from '../../kit/index.ts'
-import { lateView, Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
+import { lateView, PageFrame, Tabs, TabsList, TabsPanel, useTranslation } from '../../shell/index.ts'
 import { OfficialTemplate } from './official/official-template.tsx'
 import { useHasCharts } from './rankings/use-charts.ts'
 import { parseReferencesSearch } from './search.ts'
@@ -66,16 +65,7 @@ export function CreativeReferencesWorkspace() {
   const views = hasCharts ? VIEWS : VIEWS.filter(({ id }) => id !== 'rankings')
   const open = views.find(({ id }) => id === view) ?? VIEWS[0]
   return (
-    <section
-      aria-labelledby="references-title"
-      className="mx-auto flex w-full max-w-[1232px] flex-col px-8 pt-10 pb-8"
-    >
-      <header className="flex items-center gap-2">
-        <Heading level={1} id="references-title" className="grow">
-          {t('nav.references')}
-        </Heading>
-        {open.Create && <open.Create />}
-      </header>
+    <PageFrame title={t('nav.references')} actions={open.Create && <open.Create />} className="gap-3">
       <Tabs
         value={open.id}
         onChange={(id) =>
@@ -85,7 +75,7 @@ export function CreativeReferencesWorkspace() {
         <TabsList
           aria-label={t('nav.references')}
           items={views.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
-          className="-ms-3 mt-3 shadow-[inset_12px_0_0_var(--color-background-surface),inset_0_-1px_var(--color-border)]"
+          className="-ms-3 shadow-[inset_12px_0_0_var(--color-background-surface),inset_0_-1px_var(--color-border)]"
         />
         {views.map(({ id, List }) => (
           <TabsPanel key={id} value={id} className="mt-4">
@@ -93,6 +83,6 @@ export function CreativeReferencesWorkspace() {
           </TabsPanel>
         ))}
       </Tabs>
-    </section>
+    </PageFrame>
   )
 }

@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { Kbd } from '../../kit/index.ts'
 import {
   effectiveBinding,
+  PageFrame,
   SceneTransition,
   SearchInput,
   Tabs,
@@ -15,7 +16,6 @@ import {
 } from '../../shell/index.ts'
 import { AccountTabGate } from './account/account-tab-gate.tsx'
 import { SettingsGroup } from './layout/settings-group.tsx'
-import { SettingsPage } from './layout/settings-page.tsx'
 import { PreferenceFeedback } from './preference-feedback.tsx'
 import {
   carryQueryAcrossLanguage,
@@ -42,7 +42,7 @@ export function SettingsWorkspace() {
   useCommandHandler('settings.focusSearch', () => focusSettingsSearch(searchInput.current))
 
   return (
-    <SettingsPage
+    <PageFrame
       title={t('settings.title')}
       actions={
         <SearchInput
@@ -58,7 +58,7 @@ export function SettingsWorkspace() {
       }
     >
       {query.trim() === '' ? <TabbedSections tab={tab} /> : <SearchResults query={query} />}
-    </SettingsPage>
+    </PageFrame>
   )
 }
 
@@ -93,15 +93,13 @@ function TabbedSections({ tab }: { tab: SettingsTabId }) {
       }
     >
       {/* The words of the first tab stand under those of the title. */}
-      <div className="-mt-4 border-b border-(--color-border)">
+      <div className="-mt-3 border-b border-(--color-border)">
         <TabsList
           className="-ms-3"
           items={SETTINGS_TABS.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
         />
       </div>
-      <TabsPanel value={tab} className="-mt-2">
-        {sections}
-      </TabsPanel>
+      <TabsPanel value={tab}>{sections}</TabsPanel>
     </Tabs>
   )
 }

@@ -1,10 +1,11 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { SkillDetail, SkillSummary } from '../../../shared/skills/index.ts'
-import { Button, Heading } from '../../kit/index.ts'
+import { Button } from '../../kit/index.ts'
 import {
   cn,
   ErrorState,
+  PageHead,
   quillVane,
   requireSignedInAccount,
   Tabs,
@@ -65,32 +66,36 @@ export function SkillsWorkspace() {
       : (wantsSkill ?? (openId !== undefined && hasSkillDraft(openId)))
   return (
     <div className="@container/skills h-full">
-      <div className="grid h-full grid-cols-[304px_minmax(0,1fr)] @max-[760px]/skills:grid-cols-[minmax(0,1fr)]">
+      <div className="grid h-full grid-cols-[312px_minmax(0,1fr)] @max-[760px]/skills:grid-cols-[minmax(0,1fr)]">
         <section
           aria-labelledby="skills-title"
           data-tour={TOUR_TARGETS.skillsPanel}
           className={cn(
-            'min-h-0 overflow-y-auto ps-6 pt-10 pb-8 [scrollbar-width:none]',
+            'min-h-0 overflow-y-auto ps-8 pt-10 pb-8 [scrollbar-width:none]',
             isListAway && '@max-[760px]/skills:hidden',
           )}
         >
-          <header className="flex items-center gap-2 pe-4">
-            <Heading level={1} id="skills-title" className="grow">
-              {t('nav.skills')}
-            </Heading>
-            <TourHelpButton tourId="skills" />
-            <Button
-              icon={Plus}
-              data-tour={TOUR_TARGETS.skillsCreate}
-              label={t('settings.skills.create')}
-              onClick={() => {
-                if (!requireSignedInAccount()) return
-                takeOutEarlierWish()
-                setCreating(true)
-              }}
-            />
-          </header>
-          <p className="pe-4 text-(--color-text-secondary)">{t('settings.skills.intro')}</p>
+          <PageHead
+            title={t('nav.skills')}
+            titleId="skills-title"
+            note={t('settings.skills.intro')}
+            actions={
+              <>
+                <TourHelpButton tourId="skills" />
+                <Button
+                  icon={Plus}
+                  data-tour={TOUR_TARGETS.skillsCreate}
+                  label={t('settings.skills.create')}
+                  onClick={() => {
+                    if (!requireSignedInAccount()) return
+                    takeOutEarlierWish()
+                    setCreating(true)
+                  }}
+                />
+              </>
+            }
+            className="pe-4"
+          />
           <Tabs value={view} onChange={(next) => setView(next === 'market' ? 'market' : 'own')}>
             <TabsList
               aria-label={t('settings.skills.views')}

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
 import type { NamedRow } from '../../../shared/sync/conflicts.ts'
-import { Button, Heading } from '../../kit/index.ts'
+import { Button } from '../../kit/index.ts'
 import {
   cn,
   ConfirmDialog,
   ErrorState,
+  PageHead,
   quillVane,
   StatusMessage,
   useAction,
@@ -88,18 +89,17 @@ export function TrashWorkspace() {
         <section
           aria-labelledby="trash-title"
           className={cn(
-            'min-w-0 overflow-y-auto ps-8 pe-5 pt-11 pb-8 [scrollbar-gutter:stable]',
+            'min-w-0 overflow-y-auto ps-8 pe-5 pt-10 pb-16 [scrollbar-gutter:stable]',
             (open || setAside) && '@max-[860px]:hidden',
           )}
         >
-          <Heading level={1} id="trash-title">
-            {t('nav.trash')}
-          </Heading>
-          <p className="text-balance text-(--color-text-secondary)">
-            {t(
+          <PageHead
+            title={t('nav.trash')}
+            titleId="trash-title"
+            note={t(
               novels.some(({ expiresAt }) => expiresAt === null) ? 'trash.keptWithoutSync' : 'trash.keptFor',
             )}
-          </p>
+          />
           {trash.hasFailed && <ErrorState retry={trash.refresh}>{t('trash.recoveryLoadFailed')}</ErrorState>}
           {notice && (
             <StatusMessage

@@ -132,7 +132,7 @@ export function SidebarLayout({
         className={cn(
           'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
           // Its tabs are of different lengths, and what they have in common stays where it is.
-          'has-data-settings-page:[scrollbar-gutter:stable]',
+          'has-data-page-frame:[scrollbar-gutter:stable]',
           'transition-[margin]',
           MOTION,
           // A novel leaves this row free in any case: no line of its prose moves when a banner comes.

@@ -42,8 +42,8 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
   const [isCreating, setCreating] = useState(false)
   const { id, labelKey, view: View } = VIEWS.find((view) => view.id === chosen) ?? VIEWS[0]
   return (
-    <div className="@container flex min-h-0 grow flex-col bg-(--color-background-surface) ps-8 pt-4">
-      <div className="flex h-12 shrink-0 items-start justify-between gap-4 pe-8">
+    <div className="@container flex min-h-0 grow flex-col bg-(--color-background-surface) ps-[max(2rem,calc(50%-36.5rem))] pt-4">
+      <div className="flex h-12 max-w-300 shrink-0 items-start justify-between gap-4 pe-8">
         <SegmentedControl label={t('novel.destination.outline')} value={id} onChange={setChosen}>
           {VIEWS.map((view) => (
             <SegmentedControlItem key={view.id} value={view.id} label={t(view.labelKey)} />
@@ -65,7 +65,9 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
       <div className={cn('min-h-0 grow', id !== 'volume_outline' && 'overflow-y-auto pe-8 pb-16')}>
         {/* The volumes have their own titles. */}
         {id !== 'volume_outline' && <VisuallyHidden as="h1">{t(labelKey)}</VisuallyHidden>}
-        <View project={project} />
+        <div className={id === 'volume_outline' ? 'h-full' : 'max-w-292'}>
+          <View project={project} />
+        </div>
       </div>
       {isCreating && <PlotlineDialog projectId={project.id} onClose={() => setCreating(false)} />}
     </div>

@@ -19,7 +19,7 @@ export function NovelSettings({ project }: { project: ProjectRecord }) {
   const { view: Section } = open
   return (
     <div className="@container min-h-0 grow bg-(--color-background-surface)">
-      <div className="flex h-full flex-col gap-x-10 gap-y-4 px-8 pt-6 @min-[680px]:flex-row">
+      <div className="flex h-full flex-col gap-x-10 gap-y-4 ps-[max(2rem,calc(50%-36.5rem))] pe-8 pt-6 @min-[680px]:flex-row">
         <nav aria-label={t('novel.settings.label')} className="-ms-2 shrink-0 @min-[680px]:w-48">
           <ul className="flex flex-wrap @min-[680px]:flex-col">
             {NOVEL_SETTINGS_SECTIONS.map(({ id, labelKey, icon }) => (

@@ -49,10 +49,13 @@ export function SettingsGroup({
       tabIndex={-1}
       aria-labelledby={titleId}
       aria-describedby={hasDescription ? descriptionId : undefined}
-      className={cn('flex scroll-mt-8 flex-col gap-2', className)}
+      className={cn(
+        'grid scroll-mt-8 gap-x-12 gap-y-2 @min-[900px]:grid-cols-[minmax(0,15rem)_minmax(0,1fr)]',
+        className,
+      )}
     >
       {hideHeading ? <VisuallyHidden as="div">{heading}</VisuallyHidden> : heading}
-      <div role="group" aria-labelledby={titleId}>
+      <div role="group" aria-labelledby={titleId} className="min-w-0 @min-[900px]:col-start-2">
         {children}
       </div>
     </section>
