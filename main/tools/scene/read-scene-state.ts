@@ -8,7 +8,7 @@ import {
   resolveMention,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { getActivePlanSet } from '../../assistant/record/index.ts'
+import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/index.ts'
 import { estimateTokensFromText } from '../../models/index.ts'
 import { fetchTextsBefore } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
@@ -120,12 +120,12 @@ export const readSceneState = (scope: ToolScope) =>
 
 /** From the first whole paragraph on, or the first whole sentence of a long one. */
 function endingOf(text: string): { offset: number; text: string } {
-  const from = Math.max(0, text.length - ENDING_LENGTH)
-  const [, next] = splitSentences(text.slice(from), from)
-  const line = text.indexOf('\n', from - 1) + 1
-  const offset =
-    from === 0 ? 0 : line > 0 && line < text.length - ENDING_LENGTH / 2 ? line : (next?.start ?? from)
-  return { offset, text: text.slice(offset) }
+  const cut = sliceToolResultText(text, text.length - ENDING_LENGTH, ENDING_LENGTH)
+  if (cut.offset === 0 || text[cut.offset - 1] === '\n') return cut
+  const line = cut.text.indexOf('\n') + 1
+  const [, sentence] = splitSentences(cut.text)
+  const from = line > 0 && line < ENDING_LENGTH / 2 ? line : (sentence?.start ?? 0)
+  return { offset: cut.offset + from, text: cut.text.slice(from) }
 }
 
 /** Ids are ten times as long as the handles in their place. */
