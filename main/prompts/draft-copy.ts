@@ -55,8 +55,8 @@ Output the JSON object and nothing else.
 
 [JSON STRINGS FORMATTING RULE]
 This rule prevents JSON syntax errors:
-- Escape double quotes inside string values: \\"长夜将尽\\".
-- Better: inside string values use 「」, 『』 or single quotes instead: 「长夜将尽」, '长夜将尽'.
+- Escape double quotes inside string values: \\"tide\\".
+- Better: use the curly quotation marks of the language instead, which need no escaping: “tide”, 「潮」.
 
 Target JSON Schema:
 {schema}`

@@ -48,7 +48,7 @@ test('a relationship reads as far as the book is written, and writing on outdate
   updateAsset(db, { id: bo, coreSetting: 'He rows.' })
   expect(read(relationRef).revision).toBe(before.revision)
   write(chapters[2]!, 'They part.')
-  expect(read(relationRef)).toMatchObject({ title: 'Anna → Bo · friends（已结束）', complete: true })
+  expect(read(relationRef)).toMatchObject({ title: 'Anna → Bo · friends (ended)', complete: true })
   expect(read(relationRef).revision).not.toBe(before.revision)
 })
 
