@@ -4,6 +4,7 @@ import type {
   ChatCompletionChunk,
   ChatCompletionMessageParam,
 } from 'openai/resources/chat/completions/completions'
+import { isRecord } from '../../../shared/json.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { notingFailure } from './broken-off.ts'
 import { withCacheMarks } from './cache-marks.ts'
@@ -106,6 +107,9 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
       }
       for (const delta of choice?.delta?.tool_calls ?? []) {
         delta.index = numberOf(delta)
+        const { function: called } = delta
+        // Some send the object itself.
+        if (isRecord(called?.arguments)) called.arguments = JSON.stringify(called.arguments)
         const id = ids.get(delta.index) ?? freshId(delta.id)
         ids.set(delta.index, id)
         const before = this.#notes.argsTexts.get(id) ?? ''

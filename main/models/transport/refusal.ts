@@ -61,8 +61,9 @@ export function retryAfterOf(headers: Headers, now = Date.now()): number | undef
 
 /** Some say it in words only. Whoever names hours means that the account has nothing left. */
 function waitNamedIn(body: string): number | undefined {
-  const [, seconds] = /\b(?:retry|try again) in (\d+(?:\.\d+)?)s\b/i.exec(body) ?? []
-  return seconds === undefined ? undefined : Math.min(Math.ceil(Number(seconds) * 1000), RETRY_AFTER_CAP_MS)
+  const [, time, unit] = /\b(?:retry|try again) in (\d+(?:\.\d+)?)(m?s)\b/i.exec(body) ?? []
+  if (time === undefined) return undefined
+  return Math.min(Math.ceil(Number(time) * (unit === 'ms' ? 1 : 1000)), RETRY_AFTER_CAP_MS)
 }
 
 /** Providers quote the key that they refuse. A short one may be part of ordinary words, and those stay. */

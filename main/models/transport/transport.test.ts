@@ -272,6 +272,7 @@ test('refusals are told apart by whatever the server gives away', () => {
     [{ status: 500 }, 'provider_unavailable', false],
     [{ status: 500, type: 'server_error' }, 'provider_unavailable', true],
     [{ status: 502 }, 'provider_unavailable', true],
+    [{ status: 529 }, 'provider_unavailable', true],
     [{ status: 503 }, 'service_busy', true],
     [{ code: '503' }, 'service_busy', true],
     [{ status: 418 }, 'unknown_error', false],
@@ -286,6 +287,15 @@ test('refusals are told apart by whatever the server gives away', () => {
   }
   for (const [value, ms] of Object.entries(waits))
     expect([value, retryAfterOf(new Headers({ 'retry-after': value }), 1000)]).toEqual([value, ms])
+  const words = {
+    'Please retry in 34.9s.': 34_900,
+    'Please try again in 842ms.': 842,
+    'Try again in 5h.': undefined,
+  }
+  for (const [message, ms] of Object.entries(words)) {
+    const { retryAfterMs } = refusalOf(new Response(null, { status: 429 }), JSON.stringify({ message }))
+    expect([message, retryAfterMs]).toEqual([message, ms])
+  }
   expect(withoutKey('Bad key a.b: "a.b" for aXb', 'a.b')).toBe('Bad key [key]: "[key]" for aXb')
 })
 
