@@ -1,11 +1,9 @@
-import { useLocation } from '@tanstack/react-router'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isTerminalRunStatus } from '../../shared/assistant/records.ts'
 import { lateView, loadAssistantTexts, quillVane, useCommandHandler } from '../shell/index.ts'
 import { loadArtifactKinds, registerArtifactKinds } from './artifact-kinds.ts'
 import { useAiAssistantStore } from './assistant-store.ts'
-
-const PAGE = '/ai-assistant'
+import { ASSISTANT_PAGE, useShownPage } from './use-shown-page.ts'
 
 registerArtifactKinds(async () => (await import('./dock/kinds.ts')).artifactKinds)
 
@@ -13,8 +11,8 @@ async function loadPane() {
   const [pane] = await Promise.all([import('./pane/index.ts'), loadAssistantTexts(), loadArtifactKinds()])
   return pane
 }
-const AssistantRail = lateView(async () => (await loadPane()).AssistantRail)
-const AssistantFullPage = lateView(async () => (await loadPane()).AssistantFullPage)
+/** One view for both places, so that the other is there at once when its author goes from one to the other. */
+const AssistantPane = lateView(async () => (await loadPane()).AssistantPane)
 
 /** Brings a book that the assistant is to read. */
 export const ImportBookDialog = lateView(async () => {
@@ -32,14 +30,14 @@ const SidebarSessions = lateView(async () => {
 
 /** The page at "/ai-assistant". */
 export function AssistantPage() {
-  return <AssistantFullPage />
+  return <AssistantPane isPage />
 }
 
 /** The pane beside the page, while the author has it open. On the assistant's own page there is no second one. */
 export function useAssistantRail(): ReactNode {
   useState(() => useAiAssistantStore.getState().restoreAssistant())
   const { isOpen, openAssistant, closeAssistant, requestComposerFocus } = useAiAssistantStore()
-  const isOnPage = useLocation({ select: ({ pathname }) => pathname === PAGE })
+  const isOnPage = useShownPage().pathname === ASSISTANT_PAGE
   useCommandHandler('global.openAiAssistant', () => {
     if (isOnPage) requestComposerFocus()
     else if (isOpen) closeAssistant()
@@ -47,7 +45,7 @@ export function useAssistantRail(): ReactNode {
   })
   useEffect(followLiveRuns, [])
   useWritingOn(isOpen)
-  return isOpen && !isOnPage ? <AssistantRail /> : null
+  return isOpen && !isOnPage ? <AssistantPane isPage={false} /> : null
 }
 
 /** What had the keyboard goes with the pane. Beside a chapter the next words are meant for that. */
@@ -63,7 +61,7 @@ function useWritingOn(isOpen: boolean): void {
 
 /** The conversations, as rows of the sidebar beside the assistant's page. */
 export function useAssistantSidebar(): ReactNode {
-  return useLocation({ select: ({ pathname }) => pathname === PAGE }) && <SidebarSessions />
+  return useShownPage().pathname === ASSISTANT_PAGE && <SidebarSessions />
 }
 
 /** An answer that was on its way before this page was loaded goes on in it, also with the pane closed. */

@@ -5,6 +5,8 @@ declare module '@tanstack/history' {
   interface HistoryState {
     /** The page from which the author has come to the assistant's own, with the pane beside it. */
     assistantCameFrom?: string
+    /** The conversation has come along from its other place, whatever this page is about. */
+    keepsConversation?: boolean
   }
 }
 
@@ -12,12 +14,11 @@ declare module '@tanstack/history' {
 export function useExpandAssistant(): () => void {
   const router = useRouter()
   return () => {
-    const { mounted, requestNewDraft } = useAiAssistantStore.getState()
-    if (mounted?.isDraft) requestNewDraft(mounted.scope)
+    const { mounted } = useAiAssistantStore.getState()
     void router.navigate({
       to: '/ai-assistant',
       search: mounted && !mounted.isDraft ? { session: mounted.sessionId } : {},
-      state: { assistantCameFrom: router.state.location.href },
+      state: { assistantCameFrom: router.state.location.href, keepsConversation: true },
     })
   }
 }

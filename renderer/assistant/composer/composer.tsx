@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { AssistantScope, InteractionKind } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
@@ -33,7 +33,7 @@ import { takesBookApart, withBook } from './books/message-about-book.ts'
 import { longWordsOf, WordsNotStored } from './books/words-not-stored.tsx'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
-import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
+import { ComposerField, type ComposerFieldHandle, isWritingMessage } from './field/composer-field.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { OlderFilesButton } from './handover/older-files-button.tsx'
 import { useHandover } from './handover/use-handover.ts'
@@ -76,8 +76,7 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
   const [isAboutBook, setAboutBook] = useState(() => takesBookApart(initialParts))
   const [longWords, setLongWords] = useState(() => longWordsOf(sessionId, initialParts))
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
-  useFirstFocus(field)
-  useFocusRequest(field)
+  useKeyboard(field)
   const handover = useHandover(sessionId, persistDraft, () => takesBookApart(readUnsent(sessionId)))
   const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
   const isNew = useAgentRunSelector(
@@ -290,14 +289,20 @@ function modelRefusalOf({ isMissing, isGone }: ReturnType<typeof useModelChoice>
   return isGone ? 'ai.assistant.composer.modelGone' : undefined
 }
 
-/** Who opens a conversation writes in it, unless they write elsewhere by now: in the chapter that opens beside it. */
-function useFirstFocus(field: RefObject<ComposerFieldHandle | null>): void {
-  useEffect(() => field.current?.offerFocus(), [field])
-}
-
-function useFocusRequest(field: RefObject<ComposerFieldHandle | null>): void {
+/**
+ * Who opens a conversation writes in it, unless they write elsewhere by now: in the chapter that opens beside it. All of it
+ * happens together with what is drawn, or the next letter would find no field.
+ */
+function useKeyboard(field: RefObject<ComposerFieldHandle | null>): void {
   const isRequested = useAiAssistantStore((store) => store.isComposerFocusRequested)
-  useEffect(() => {
-    if (isRequested && useAiAssistantStore.getState().takeComposerFocusRequest()) field.current?.focus()
+  useLayoutEffect(() => {
+    field.current?.offerFocus()
+    return () => {
+      // Whoever writes here when the conversation changes its place goes on in the field that it has there.
+      if (isWritingMessage()) useAiAssistantStore.getState().requestComposerFocus()
+    }
+  }, [field])
+  useLayoutEffect(() => {
+    if (useAiAssistantStore.getState().takeComposerFocusRequest()) field.current?.focus()
   }, [isRequested, field])
 }

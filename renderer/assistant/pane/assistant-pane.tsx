@@ -25,16 +25,8 @@ import { AiAssistantResizeHandle } from './resize-handle.tsx'
 import { AiAssistantScopePicker } from './scope-picker.tsx'
 import { useOpeningMadeNovel } from './use-opening-made-novel.ts'
 
-/** The pane beside the page. */
-export function AssistantRail() {
-  return <AssistantPane isPage={false} />
-}
-
-export function AssistantFullPage() {
-  return <AssistantPane isPage />
-}
-
-function AssistantPane({ isPage }: { isPage: boolean }) {
+/** Beside the page, or as one of its own. */
+export function AssistantPane({ isPage }: { isPage: boolean }) {
   return (
     <AgentRunRegistryContext value={agentRunRegistry}>
       <Conversation isPage={isPage} />

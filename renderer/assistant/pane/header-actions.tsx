@@ -9,6 +9,7 @@ import { useCanOpenDock, useDockStore } from '../dock/index.ts'
 import { HelpersButton } from '../helpers/helpers-button.tsx'
 import { AiAssistantSessionHistory, useSessionActions } from '../sessions/index.ts'
 import { useExpandAssistant } from '../use-expand-assistant.ts'
+import { useNewConversation } from '../use-new-conversation.ts'
 import { scopeOfSession } from './mounting/scope.ts'
 
 interface HeaderActionsProps {
@@ -20,14 +21,8 @@ const BUTTON = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
 
 export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
   const { t } = useTranslation()
-  const navigate = useNavigate()
-  const { closeAssistant, requestNewDraft, requestComposerFocus } = useAiAssistantStore()
-  const startNew = async () => {
-    // The address would lead back to the earlier one.
-    if (isPage) await navigate({ to: '/ai-assistant', search: {}, state: true })
-    requestNewDraft(mounted?.scope ?? { scopeType: 'global' })
-    requestComposerFocus()
-  }
+  const { closeAssistant } = useAiAssistantStore()
+  const startNew = useNewConversation()
   return (
     <>
       {mounted && <HelpersButton sessionId={mounted.sessionId} />}
@@ -36,10 +31,10 @@ export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
         {...BUTTON}
         icon={SquarePen}
         label={t('ai.assistant.newConversation')}
-        onClick={() => void startNew()}
+        onClick={() => void startNew(mounted?.scope ?? { scopeType: 'global' })}
       />
       {isPage && mounted && <UnfoldDockButton mounted={mounted} />}
-      {isPage ? <MinimizeButton mounted={mounted} /> : <ExpandButton />}
+      {isPage ? <MinimizeButton /> : <ExpandButton />}
       {!isPage && <Button {...BUTTON} icon={X} label={t('common.close')} onClick={closeAssistant} />}
     </>
   )
@@ -106,19 +101,14 @@ function UnfoldDockButton({ mounted: { sessionId, scope } }: { mounted: MountedS
 }
 
 /** Leads back to the page beside which the conversation stood. */
-function MinimizeButton({ mounted }: Pick<HeaderActionsProps, 'mounted'>) {
+function MinimizeButton() {
   const { t } = useTranslation()
   const navigate = useNavigate()
   const cameFrom = useLocation({ select: ({ state }) => state.assistantCameFrom })
   if (cameFrom === undefined) return null
   const minimize = () => {
-    const { openAssistant, openSessionFromHistory, requestNewDraft, requestComposerFocus } =
-      useAiAssistantStore.getState()
-    if (mounted?.isDraft) requestNewDraft(mounted.scope)
-    else if (mounted) openSessionFromHistory(mounted.sessionId, mounted.scope)
-    openAssistant()
-    // The field of this page would take the request, and go with it.
-    void navigate({ href: cameFrom, replace: true }).then(requestComposerFocus)
+    useAiAssistantStore.getState().openAssistant()
+    void navigate({ href: cameFrom, replace: true, state: { keepsConversation: true } })
   }
   return <Button {...BUTTON} icon={Minimize2} label={t('ai.assistant.minimize')} onClick={minimize} />
 }

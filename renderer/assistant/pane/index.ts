@@ -1,1 +1,1 @@
-export { AssistantFullPage, AssistantRail } from './assistant-pane.tsx'
+export { AssistantPane } from './assistant-pane.tsx'

@@ -1,12 +1,8 @@
 import { useEffect } from 'react'
 import { quillVane, useProjectNavigation } from '../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../assistant-store.ts'
+import { isWritingElsewhere } from '../composer/index.ts'
 import { useAgentRunSelector } from '../runs/index.ts'
-
-const isWritingBeside = (): boolean =>
-  document.activeElement?.matches(
-    ':is(input, textarea, [contenteditable=true]):not([data-composer-editor])',
-  ) === true
 
 /**
  * Takes the author to the novel that the conversation before their eyes has just made, and the conversation along. Nobody is
@@ -14,7 +10,7 @@ const isWritingBeside = (): boolean =>
  */
 export function useOpeningMadeNovel(mounted: MountedSession | null): void {
   const { openProject } = useProjectNavigation()
-  const runId = useAgentRunSelector(mounted?.sessionId ?? null, (run) => run.runId)
+  const runId = useAgentRunSelector(mounted?.sessionId ?? null, (run) => run.ownRunId)
   useEffect(() => {
     if (!mounted || runId === null) return undefined
     return quillVane.onAiAssistantRunStream(runId, {
@@ -23,7 +19,7 @@ export function useOpeningMadeNovel(mounted: MountedSession | null): void {
         const { openAssistant, setMounted } = useAiAssistantStore.getState()
         setMounted({ ...mounted, madeProjectId: projectId })
         // Whoever writes stays with it: the answer links to the novel.
-        if (isWritingBeside()) return
+        if (isWritingElsewhere()) return
         openAssistant()
         openProject({ projectId })
       },

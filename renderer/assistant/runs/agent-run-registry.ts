@@ -109,7 +109,7 @@ export function createAgentRunRegistry(api: RegistryApi, onNews: NewsListener = 
     },
     async continueRun(sessionId, sourceRunId) {
       const { runId } = await api.continueAiAssistantRun({ sessionId, sourceRunId })
-      runtimeOf(sessionId).follow(runId)
+      runtimeOf(sessionId).followOwn(runId)
     },
     async markSeen(sessionId, runId) {
       await api.markAiAssistantSessionSeen({ sessionId, runId })

@@ -6,6 +6,7 @@ import type {
   AssistantRunStatus,
   AssistantRunSummary,
 } from '../../../shared/assistant/index.ts'
+import { emptyTurn } from '../../../shared/assistant/turn/index.ts'
 import { createAgentRunRegistry, type RegistryApi } from './agent-run-registry.ts'
 
 /** A main process with one conversation, whose runs say what the test lets them say. */
@@ -264,6 +265,19 @@ test('older messages that come late, when another window has taken back what sto
   answer()
   await older
   expect(registry.getSnapshot('s').messages.map(({ id }) => id)).toEqual(['first', 'instead'])
+})
+
+test('what is read later of the past stands before what came after it', async () => {
+  const { hydrateAiAssistantChat } = main.api
+  main.api.hydrateAiAssistantChat = async (which) => ({
+    ...(await hydrateAiAssistantChat(which)),
+    turns: [emptyTurn(which.before === undefined ? 'late' : 'early')],
+    hasOlder: which.before === undefined,
+  })
+  main.messages = [{ id: 'm', role: 'user', parts: [], createdAt: 1 }]
+  await registry.ensureSession('s')
+  await registry.loadOlder('s')
+  expect([...registry.getSnapshot('s').turns.keys()]).toEqual(['early', 'late'])
 })
 
 test('a run that nobody watches still tells of the chapters that it writes', async () => {

@@ -22,6 +22,8 @@ export interface SessionRuntime {
   beginDraft: () => void
   /** Shows what this run does from now on. */
   follow: (runId: string) => void
+  /** The same for one that this page has asked for. */
+  followOwn: (runId: string) => void
   applySummary: (summary: AssistantRunSummary) => void
   /** Shows a message before it is stored. */
   addMessage: (message: AssistantMessage) => void
@@ -118,6 +120,11 @@ export function createSessionRuntime(
     })
   }
 
+  function followOwn(ownRunId: string): void {
+    publish({ ownRunId })
+    follow(ownRunId)
+  }
+
   const indexOfMessage = (id?: string) => snapshot.messages.findIndex((message) => message.id === id)
 
   function withTurns(turns: readonly AssistantTurn[]): ReadonlyMap<string, AssistantTurn> {
@@ -156,6 +163,7 @@ export function createSessionRuntime(
       publish({ reading: 'ready' })
     },
     follow,
+    followOwn,
     applySummary(next) {
       summary = next
       if (next.runId === follower?.runId) void follower.catchUp(next.lastEventSequence).catch(() => {})
@@ -175,7 +183,7 @@ export function createSessionRuntime(
             : message,
         ),
       })
-      follow(runId)
+      followOwn(runId)
     },
     removeMessage(messageId) {
       sending.delete(messageId)

@@ -18,6 +18,8 @@ export interface AgentRunSnapshot {
   turns: ReadonlyMap<string, AssistantTurn>
   /** The latest run. */
   runId: string | null
+  /** The latest run that was begun on this page; other windows show it as well. */
+  ownRunId: string | null
   status: AssistantRunStatus | null
   /** A message is being sent, or its run lives. */
   isLoading: boolean
@@ -40,6 +42,7 @@ export function emptySnapshot(sessionId: string): AgentRunSnapshot {
     hasOlder: false,
     turns: new Map(),
     runId: null,
+    ownRunId: null,
     status: null,
     isLoading: false,
     waitingInteractionKind: null,

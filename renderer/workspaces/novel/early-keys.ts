@@ -34,9 +34,11 @@ export function catchKeys(place: Element, label: string): EarlyKeys {
     ending,
   )
   const before = document.activeElement
+  /** The assistant has led here while its author writes on to it. */
+  const isLeftAlone = before?.matches('[data-keeps-keys]') === true
   place.append(field)
-  field.focus({ preventScroll: true })
-  const hadFocus = document.activeElement === field
+  if (!isLeftAlone) field.focus({ preventScroll: true })
+  const hadFocus = isLeftAlone || document.activeElement === field
 
   const take = () => {
     ending.abort()
@@ -72,8 +74,6 @@ let ofOpeningNovel: EarlyKeys | undefined
 
 /** The first chapter that the novel shows takes them over. */
 export function catchKeysForNovel(label: string): void {
-  // The assistant may open a novel while its author writes on to it.
-  if (document.activeElement?.matches('[data-composer-editor]')) return
   ofOpeningNovel ??= catchKeys(document.body, label)
 }
 

@@ -11,7 +11,6 @@ import {
   $isRangeSelection,
   $setSelection,
   CLEAR_HISTORY_COMMAND,
-  type LexicalEditor,
 } from 'lexical'
 import { Terminal } from 'lucide-react'
 import { type MouseEvent, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
@@ -32,6 +31,7 @@ import { $createReferenceChipNode, CommandNode, ReferenceChipNode } from './node
 import { type PickerGroup, useOpenQuery, usePicker } from './picker.tsx'
 
 export interface ComposerFieldHandle {
+  /** No chapter that opens then takes the keyboard from it, until its author leaves it. */
   focus: () => void
   /** Focuses the field unless the author writes in another one. */
   offerFocus: () => void
@@ -117,14 +117,17 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
   useImperativeHandle(
     ref,
     () => ({
-      focus: () => editor.focus(),
+      focus() {
+        editor.getRootElement()?.setAttribute('data-keeps-keys', '')
+        editor.focus()
+      },
       offerFocus() {
-        if (!isWritingElsewhere(editor)) editor.focus()
+        if (!isWritingElsewhere()) editor.focus()
       },
       change(change) {
         const $write = () => {
           $writeParts(change($readParts()))
-          if (isWritingElsewhere(editor)) $setSelection(null)
+          if (isWritingElsewhere()) $setSelection(null)
         }
         editor.update($write, { discrete: true })
       },
@@ -159,6 +162,7 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
     <div
       className="relative flow-root"
       {...card.handlers}
+      onBlur={({ target }) => target.removeAttribute('data-keeps-keys')}
       onMouseDown={pressChip}
       onMouseUp={leaveCommand}
       // Not its focus: the field has that as soon as a page opens, which must not wait for thousands of chapters.
@@ -193,15 +197,14 @@ function Field({ scope, skills, label, placeholder, ref, ...behaviour }: Compose
   )
 }
 
-function isWritingElsewhere(editor: LexicalEditor): boolean {
-  const { activeElement } = document
-  return (
-    activeElement !== editor.getRootElement() &&
-    // Another message field is about to go with its page.
-    activeElement?.matches(':is(input, textarea, [contenteditable=true]):not([data-composer-editor])') ===
-      true
-  )
-}
+export const isWritingMessage = (): boolean =>
+  document.activeElement?.matches('[data-composer-editor]') === true
+
+/** In a field that is none for messages. Of those there are two for a moment, when the conversation changes its place. */
+export const isWritingElsewhere = (): boolean =>
+  document.activeElement?.matches(
+    ':is(input, textarea, [contenteditable=true]):not([data-composer-editor])',
+  ) === true
 
 const referenceRows = (
   { key, label, options }: ReferenceOptionGroup,

@@ -7,13 +7,13 @@ import { AgentRunRegistryContext, agentRunRegistry } from '../../runs/index.ts'
 import { useMountedSession } from './use-mounted-session.ts'
 
 const router = vi.hoisted(() => ({
-  state: { location: { pathname: '/ai-assistant', search: {} } },
+  state: { location: { pathname: '/ai-assistant', search: {}, state: {} } },
   navigate: vi.fn(),
 }))
 vi.mock('@tanstack/react-router', () => ({
   useRouter: () => router,
   useNavigate: () => router.navigate,
-  useLocation: ({ select }: { select: (location: object) => unknown }) => select(router.state.location),
+  useMatches: ({ select }: { select: (matches: object[]) => unknown }) => select([router.state.location]),
 }))
 vi.mock('../../../shell/quill-vane.ts', () => ({
   quillVane: {

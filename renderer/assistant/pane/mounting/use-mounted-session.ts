@@ -1,4 +1,4 @@
-import { useLocation, useNavigate, useRouter } from '@tanstack/react-router'
+import { useNavigate, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
@@ -6,6 +6,7 @@ import { type MountedSession, useAiAssistantStore } from '../../assistant-store.
 import { endDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
+import { useShownPage } from '../../use-shown-page.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
 import { isAbout, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
 
@@ -17,13 +18,15 @@ export function useMountedSession(isPage: boolean) {
   const { lang } = useTranslation()
   const navigate = useNavigate()
   const router = useRouter()
-  const pathname = useLocation({ select: (location) => location.pathname })
-  const addressed = useLocation({ select: ({ search }) => (isPage ? search.session : undefined) })
+  const { pathname, session } = useShownPage()
+  const addressed = isPage ? session : undefined
   const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision } = useAiAssistantStore()
-  /** What the page was about when the conversation was chosen. */
-  const [chosenFor, setChosenFor] = useState<string>()
   const routeScope = routeScopeOf(pathname)
   const routeKey = scopeKey(routeScope)
+  /** What the page was about when the conversation was chosen. */
+  const [chosenFor, setChosenFor] = useState(() =>
+    mounted && router.state.location.state.keepsConversation ? routeKey : undefined,
+  )
   const isAnswering = useAgentRunSelector(mounted?.sessionId ?? null, ({ isLoading }) => isLoading)
   const forgetAddress = () => void navigate({ to: '/ai-assistant', search: {}, state: true, replace: true })
 
