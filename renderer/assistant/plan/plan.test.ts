@@ -56,6 +56,21 @@ const write = (title: string, state = 'completed', toolName = 'replace_document'
     argsText: `{"kind":"chapter","name":"${title}","content":"It ra`,
   }) as ToolItem
 
+test('of two chapters with one title the one is being written that the call means', () => {
+  const shown = plan('b', 'written', 'pending', 'pending')
+  const chapters = shown.chapters.map((chapter, index) => ({
+    ...chapter,
+    title: 'Rain',
+    orderIndex: index + 1,
+  }))
+  const call = write('Rain', 'running')
+  const filtered = {
+    ...call,
+    argsText: '{"kind":"chapter","name":"Rain","filter":{"number":"3"},"content":"It',
+  }
+  expect([call, filtered].map((item) => findPlannedWrite([item], { chapters }))).toEqual(['c1', 'c2'])
+})
+
 test.each<[string, AssistantTurnItem[], string | undefined, object | undefined]>([
   ['nothing by the plan', [write('Another')], undefined, undefined],
   ['a chapter on its way', [write('Part 1', 'receiving_input')], 'c1', { current: 2, total: 3 }],

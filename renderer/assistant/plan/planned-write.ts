@@ -35,9 +35,15 @@ export function planProgress(
   return isByPlan && written < total ? { current: written + 1, total } : undefined
 }
 
-/** Models name chapters as the author does. */
+/** Models name chapters as the author does, and tell those of one title by their numbers. */
 function plannedChapterOf(item: ToolItem, { chapters }: Chapters): string | undefined {
   if (!PROSE_WRITERS.includes(item.toolName)) return undefined
-  const { kind, title } = documentOf(item)
-  return kind === 'chapter' ? chapters.find((chapter) => chapter.title === title)?.chapterId : undefined
+  const { kind, title, number } = documentOf(item)
+  if (kind !== 'chapter') return undefined
+  const named = chapters.filter((chapter) => chapter.title === title)
+  const meant =
+    named.find(({ orderIndex }) => orderIndex === number) ??
+    named.find(({ status }) => status === 'pending') ??
+    named[0]
+  return meant?.chapterId
 }

@@ -1,12 +1,13 @@
 import { memo, useMemo } from 'react'
 import type { AssistantTurn, ToolItem } from '../../../shared/assistant/turn/index.ts'
-import { cn } from '../../shell/index.ts'
+import { cn, useTranslation } from '../../shell/index.ts'
 import { EndOfRun } from '../attention/index.ts'
 import { RunContext, ToolActionContext } from '../cards/index.ts'
 import { AssistantTurnArtifactLinks, OpenArtifactButton, PlannedWriting } from '../links/index.ts'
 import { FailedAnswer } from './message/failed-answer.tsx'
 import { InterruptedTurnNoticeLine } from './message/interrupted-notice.tsx'
 import { MessageActions } from './message/message-actions.tsx'
+import { readableText } from './text/assistant-text.tsx'
 import { AiAssistantTurn } from './turn/assistant-turn.tsx'
 
 interface RunBlockProps {
@@ -32,6 +33,7 @@ export const RunBlock = memo(function RunBlock({
   isLatest,
   isUnseen,
 }: RunBlockProps) {
+  const { t } = useTranslation()
   const text = turn.items.flatMap((item) => (item.kind === 'text' ? item.text : [])).join('\n\n')
   const { runId } = turn
   const run = useMemo(() => ({ sessionId, runId }), [sessionId, runId])
@@ -58,7 +60,9 @@ export const RunBlock = memo(function RunBlock({
           ) : (
             <InterruptedTurnNoticeLine turn={turn} />
           )}
-          {text && <MessageActions text={text} createdAt={turn.end.at} alwaysVisible={isLatest} />}
+          {text && (
+            <MessageActions text={readableText(text, t)} createdAt={turn.end.at} alwaysVisible={isLatest} />
+          )}
         </EndOfRun>
       )}
     </div>

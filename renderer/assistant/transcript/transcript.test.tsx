@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantMessage } from '../../../shared/assistant/index.ts'
 import { applyRunEvent, type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
-import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
+import { RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
 import { loadAssistantTexts } from '../../shell/index.ts'
 import {
   type AgentRunRegistry,
@@ -186,6 +186,30 @@ test('where a run that went on for another one has failed, what that one has sai
   expect(start.mock.calls[0]![0]).not.toHaveProperty('replaceMessageId')
 })
 
+test('after each failure "Continue" still means what the author has pointed at', async () => {
+  const start = vi.fn<AgentRunRegistry['start']>()
+  const ref = { type: 'chapter', projectId: 'p', chapterId: 'c', label: 'Mei' }
+  const segments = [{ kind: 'tag', ref }]
+  const question = { ...asked('m1', 'r1'), parts: [{ type: 'data-composer-segments', segments }] }
+  const messages = [question as AssistantMessage, answered('r1'), asked('m2', 'r2', 'Continue')]
+  const turns = turnsOf(ended('r1', 'Half a', 'error'), { ...ended('r2', '', 'error'), items: [] })
+  show({ messages, turns, runId: 'r2' }, { start })
+  fireEvent.click(screen.getByRole('button', { name: 'Continue' }))
+  await waitFor(() => expect(start).toHaveBeenCalled())
+  expect(start.mock.calls[0]![0]).toMatchObject({ content: 'Continue', references: [ref] })
+})
+
+test('"Copy" takes along what the author reads', async () => {
+  const writeText = vi.fn(async () => {})
+  vi.stubGlobal('navigator', { ...navigator, clipboard: { writeText } })
+  const said = `See app://projects/x/chapters/y/body.md. ${WITHHELD_NOTICE}`
+  show({ messages: [asked('m1', 'r1')], turns: turnsOf(ended('r1', said)), runId: 'r1' })
+  fireEvent.click(screen.getAllByRole('button', { name: 'Copy' }).at(-1)!)
+  await waitFor(() => expect(writeText).toHaveBeenCalled())
+  expect(writeText.mock.calls.join()).toMatch(/^See something in your novel\. (?!.*app:)/)
+  expect(writeText.mock.calls.join()).not.toContain(WITHHELD_NOTICE)
+})
+
 test('a conversation that could not be read can be asked for again', () => {
   const ensureSession = vi.fn(async () => {})
   show({ reading: 'failed' }, { ensureSession })
@@ -201,12 +225,12 @@ test('the end of a long conversation is there at once, the rest when there is ti
   const messages = Array.from({ length: 30 }, (_, index) =>
     asked(`m${index}`, `r${index}`, `Question ${index}`),
   )
-  const loadOlder = vi.fn(async () => {})
+  const loadOlder = vi.fn(async () => {}).mockRejectedValueOnce(new Error('busy'))
   show({ messages, turns: new Map(), hasOlder: true }, { loadOlder })
   said('Question 29')
   expect(screen.queryByText('Question 3', { selector: 'p' })).toBeNull()
   await waitFor(() => said('Question 0'), { timeout: 30_000 })
-  await waitFor(() => expect(loadOlder).toHaveBeenCalled())
+  await waitFor(() => expect(loadOlder).toHaveBeenCalledTimes(2), { timeout: 30_000 })
 })
 
 test.each([

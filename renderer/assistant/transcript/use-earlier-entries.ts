@@ -1,9 +1,11 @@
-import { type RefObject, useEffect, useMemo, useState } from 'react'
+import { type RefObject, useEffect, useMemo, useReducer, useState } from 'react'
 import { flushSync } from 'react-dom'
 
 /** Enough to fill the pane; the first words must not wait for those above them. */
 const FIRST = 8
 const STEP = 2
+/** Until what could not be read is asked for again: otherwise the conversation would seem to begin there. */
+const RETRY_MS = 2000
 
 /**
  * What to draw of a long list that is read from its end: the end at once, and what stands above it bit by bit, whenever
@@ -16,6 +18,7 @@ export function useEarlierEntries<Entry extends { key: string }>(
   loadOlder?: () => Promise<void>,
 ): readonly Entry[] {
   const [firstKey, setFirstKey] = useState<string>()
+  const [failures, tryAgain] = useReducer((count: number) => count + 1, 0)
   const known = entries.findIndex(({ key }) => key === firstKey)
   const start = known >= 0 ? known : Math.max(0, entries.length - FIRST)
   const nextKey = start > 0 ? entries[Math.max(0, start - STEP)]?.key : undefined
@@ -24,11 +27,11 @@ export function useEarlierEntries<Entry extends { key: string }>(
   useEffect(() => {
     if (nextKey === undefined && !isLoadingDue) return undefined
     const idle = requestIdleCallback(() => {
-      if (nextKey === undefined) void loadOlder?.().catch(() => {})
+      if (nextKey === undefined) loadOlder?.().catch(() => setTimeout(tryAgain, RETRY_MS))
       else showAbove(scroller.current, () => flushSync(() => setFirstKey(nextKey)))
     })
     return () => cancelIdleCallback(idle)
-  }, [nextKey, isLoadingDue, loadOlder, scroller])
+  }, [nextKey, isLoadingDue, loadOlder, scroller, failures])
 
   // Until somebody has scrolled or the list has grown upwards, it begins where it did at first.
   if (known < 0 && entries.length > 0) setFirstKey(entries[start]?.key)

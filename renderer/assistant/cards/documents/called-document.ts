@@ -10,6 +10,8 @@ export interface CalledDocument {
   kind: string | undefined
   /** As the author has called it; what every novel has one of goes by its kind. */
   title: string | undefined
+  /** Of a chapter whose title is not the only one of its kind. */
+  number?: number
   /** Which part of the story pitch it is. */
   section?: PitchSectionKey
 }
@@ -59,8 +61,10 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
   // Settlements of earlier versions named their chapter here.
   const { chapterTitle } = isRecord(details) ? details : {}
   const name = memberOf(head, 'name')
+  const [, number] = /"number"\s*:\s*"?(\d+)/.exec(head) ?? []
   return {
     kind,
+    ...(number !== undefined && { number: Number(number) }),
     title: UNTITLED.has(kind) ? undefined : (name ?? textOf(title) ?? textOf(chapterTitle)),
     section: kind === 'pitch-section' ? PITCH_BRIEF_SECTION_KEYS.find((key) => key === name) : undefined,
   }

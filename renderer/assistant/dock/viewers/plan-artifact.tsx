@@ -21,7 +21,7 @@ export function PlanArtifact({
   const { projection, lastKnown } = useActivePlan(sessionId)
   // Without a call it is the plan by which the assistant writes now, whichever that has become.
   const followed = [projection, lastKnown].find(
-    (plan) => plan && (plan.batchId === batchId || toolInstanceId === undefined),
+    (plan) => plan && (toolInstanceId === undefined || plan.batchId === batchId),
   )
   const isActive = projection !== null && followed === projection
   const committed = useRead(

@@ -6,6 +6,7 @@ import { Button } from '../../../kit/index.ts'
 import { ErrorState, useAction, useTranslation } from '../../../shell/index.ts'
 import { referencesOf, useModelChoice } from '../../composer/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
+import { useNewConversation } from '../../use-new-conversation.ts'
 import { authoredParts, messageText } from '../navigator/authored-turns.ts'
 import { leftBehindBy } from './interrupted-notice.tsx'
 import { useResend } from './use-resend.ts'
@@ -47,7 +48,27 @@ export function FailedAnswer({ turn, isLatest, ...conversation }: FailedAnswerPr
         </span>
       )}
       {isLatest && !FINAL.has(code) && <WaysOn {...conversation} turn={turn} />}
+      {isLatest && code === 'context_budget_exceeded' && <StartNew {...conversation} />}
     </ErrorState>
+  )
+}
+
+/** The only way on from a conversation that its model can't take in any more. */
+function StartNew({ projectId }: Pick<FailedAnswerProps, 'projectId'>) {
+  const { t } = useTranslation()
+  const startNew = useNewConversation()
+  return (
+    <span className="mt-2 mb-1 block">
+      <Button
+        size="sm"
+        label={t('ai.assistant.newConversation')}
+        onClick={() =>
+          void startNew(
+            projectId === undefined ? { scopeType: 'global' } : { scopeType: 'project', projectId },
+          )
+        }
+      />
+    </span>
   )
 }
 
@@ -61,22 +82,26 @@ function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLates
   const registry = useAgentRunRegistry()
   const models = useModelChoice(sessionId)
   const resend = useResend(sessionId, projectId)
+  const goOn = t('ai.assistant.work.goOn')
+  /** Not what this button has said for them after an earlier failure. */
   const question = useAgentRunSelector(sessionId, ({ messages }) =>
-    messages.findLast(({ role }) => role === 'user'),
+    messages.findLast((message) => message.role === 'user' && messageText(message) !== goOn),
   )
   // A run that went on for another one stands behind what that one has said and done.
   const isFirst = question?.runId === turn.runId
   const hasBegun = !isFirst || turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
   const attempt = useAction(async () => {
-    const content = t('ai.assistant.work.goOn')
-    const words = question && messageText(question)
-    if (!hasBegun && question && words !== content && !words?.includes(RECEIVED_NOTICE))
-      return resend(question, authoredParts(question))
-    // What the author has pointed at is still meant, also after a second failure.
-    const { messages } = registry.getSnapshot(sessionId)
-    const asked = messages.findLast((one) => one.role === 'user' && messageText(one) !== content)
-    const references = referencesOf(asked ? authoredParts(asked) : [], projectId, t)
-    return registry.start({ sessionId, content, language: lang, references, model: await models.whenKnown() })
+    const parts = question ? authoredParts(question) : []
+    if (!hasBegun && question && !messageText(question).includes(RECEIVED_NOTICE))
+      return resend(question, parts)
+    return registry.start({
+      sessionId,
+      content: goOn,
+      language: lang,
+      // What the author has pointed at is still meant.
+      references: referencesOf(parts, projectId, t),
+      model: await models.whenKnown(),
+    })
   }, 'ai.assistant.composer.sendFailed')
   return (
     <span className="mt-2 mb-1 flex flex-wrap items-center gap-2">

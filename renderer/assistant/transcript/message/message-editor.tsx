@@ -8,8 +8,6 @@ import { useAgentRunSelector } from '../../runs/index.ts'
 import { keepUnsent, readUnsent } from '../../unsent-storage.ts'
 import { useResend } from './use-resend.ts'
 
-const MAX_LENGTH = 12_000
-
 interface MessageEditorProps {
   sessionId: string
   /** The novel that the conversation is about. */
@@ -68,7 +66,6 @@ export function MessageEditor({
         isLabelHidden
         hasAutoFocus
         width="100%"
-        maxLength={MAX_LENGTH}
         value={draft}
         onChange={(typed) => {
           setDraft(typed)
