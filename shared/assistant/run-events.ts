@@ -90,7 +90,15 @@ export const RUN_EVENTS = {
     payload: z.object({ toolCallId: z.string(), result: z.unknown().optional() }),
     write: 'authored',
   },
-  tool_call_error: { payload: z.object({ toolCallId: z.string(), message: z.string() }), write: 'authored' },
+  tool_call_error: {
+    payload: z.object({
+      toolCallId: z.string(),
+      message: z.string(),
+      /** It has not failed: its run was stopped, or its answer broke off. */
+      wasStopped: z.literal(true).optional(),
+    }),
+    write: 'authored',
+  },
   approval_requested: {
     payload: z.object({
       toolCallId: z.string(),

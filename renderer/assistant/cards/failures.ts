@@ -60,6 +60,8 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
   researchReload: ['RESEARCH_RUN_CONFLICT', 'READ_AGAIN', 'unavailable'],
   researchFull: ['RESEARCH_MEMORY_FULL'],
   directoryUnavailable: ['DIRECTORY_UNAVAILABLE'],
+  helperLimit: ['HELPER_LIMIT'],
+  helperAtWork: ['HELPER_AT_WORK'],
 }
 
 const REASONS = new Map(

@@ -96,8 +96,9 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
       }))
     case 'tool_call_error':
       return changeCall(turn, callId, () => ({
-        state: 'error',
-        resultPreview: textOf(payload.message),
+        ...(payload.wasStopped === true
+          ? { state: 'interrupted' }
+          : { state: 'error', resultPreview: textOf(payload.message) }),
         endedAt: createdAt,
       }))
     case 'approval_requested':

@@ -176,8 +176,11 @@ export function settleExecution(
       payload: { toolCallId, result: toolResultPreview(told) },
     })
   else {
-    const message = end.phase === 'failed' ? end.errorMessage : 'The call was interrupted.'
-    append({ runId, eventType: 'tool_call_error', payload: { toolCallId, message } })
+    const failure =
+      end.phase === 'failed'
+        ? { message: end.errorMessage }
+        : ({ message: 'The call was interrupted.', wasStopped: true } as const)
+    append({ runId, eventType: 'tool_call_error', payload: { toolCallId, ...failure } })
   }
 }
 

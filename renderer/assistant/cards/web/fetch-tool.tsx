@@ -41,6 +41,12 @@ export function WebFetchToolRenderer({ item }: { item: ToolItem }) {
         <Note>{t(isFailed ? reasonKeyOf(result) : 'ai.assistant.tool.empty')}</Note>
       </ToolDisclosure>
     )
+  if (item.state === 'interrupted')
+    return (
+      <ToolDisclosure item={item}>
+        <Note>{t('ai.assistant.tool.webFetch.errorAborted')}</Note>
+      </ToolDisclosure>
+    )
   if (!pages.length) return <FetchProgress item={item} name={name} rows={progress ?? []} />
   const isRead = ({ status }: Record<string, unknown>) => status === 'success'
   return (

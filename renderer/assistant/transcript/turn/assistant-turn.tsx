@@ -42,6 +42,7 @@ export function AiAssistantTurn({ turn, startedAt = turn.startedAt ?? undefined 
           items={group.items}
           startedAt={index === 0 ? startedAt : group.startedAt}
           endedAt={group.endedAt ?? end?.at}
+          isAnswered={end?.status === 'completed'}
           activity={isLast ? activity : null}
           retryWait={retryWait}
         />

@@ -17,6 +17,8 @@ interface TurnOperationRecordProps {
   items: readonly AssistantTurnItem[]
   startedAt?: number
   endedAt?: number
+  /** The answer that these steps led to is there as well. */
+  isAnswered: boolean
   /** What the assistant does now; only of the record in which it is at work. */
   activity?: AssistantActivity | null
   retryWait?: RetryWait | null
@@ -27,6 +29,7 @@ export function TurnOperationRecord({
   items,
   startedAt,
   endedAt,
+  isAnswered,
   activity,
   retryWait,
 }: TurnOperationRecordProps) {
@@ -56,7 +59,7 @@ export function TurnOperationRecord({
   return (
     <Disclosure
       label={[
-        t(areDone(items) ? 'ai.assistant.work.done' : 'ai.assistant.work.steps'),
+        t(isAnswered && areDone(items) ? 'ai.assistant.work.done' : 'ai.assistant.work.steps'),
         ...(seconds > 0 ? [durationOf(seconds)] : []),
       ].join(' · ')}
     >

@@ -114,5 +114,7 @@ export const cards = {
     'No more of the book fits into this answer. Write “go on” to continue.',
   'ai.assistant.toolFailure.directoryUnavailable':
     'Official reports and templates can’t be reached right now.',
+  'ai.assistant.toolFailure.helperLimit': 'Too many subagents were at work, so this one didn’t begin.',
+  'ai.assistant.toolFailure.helperAtWork': 'Another subagent was already at work on this.',
   'ai.assistant.toolFailure.generic': 'It did not work.',
 } satisfies Record<keyof typeof source, string>

@@ -112,5 +112,7 @@ export const cards = {
   'ai.assistant.toolFailure.researchFull':
     'この回答ではこれ以上読み込めません。「続けて」と送ると続きを読みます。',
   'ai.assistant.toolFailure.directoryUnavailable': '公式のレポートとテンプレートに今は接続できません。',
+  'ai.assistant.toolFailure.helperLimit': '作業中のサブエージェントが多すぎて、開始できませんでした。',
+  'ai.assistant.toolFailure.helperAtWork': 'すでに別のサブエージェントが作業していました。',
   'ai.assistant.toolFailure.generic': 'うまくいきませんでした。',
 } satisfies Record<keyof typeof source, string>

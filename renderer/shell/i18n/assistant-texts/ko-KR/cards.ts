@@ -111,5 +111,7 @@ export const cards = {
   'ai.assistant.toolFailure.researchFull':
     '이번 답변에서는 책을 더 읽을 수 없습니다. “계속”이라고 보내면 이어서 읽습니다.',
   'ai.assistant.toolFailure.directoryUnavailable': '지금은 공식 보고서와 템플릿에 연결할 수 없습니다.',
+  'ai.assistant.toolFailure.helperLimit': '작업 중인 하위 에이전트가 너무 많아 시작하지 못했습니다.',
+  'ai.assistant.toolFailure.helperAtWork': '이미 다른 하위 에이전트가 작업하고 있었습니다.',
   'ai.assistant.toolFailure.generic': '실패했습니다.',
 } satisfies Record<keyof typeof source, string>

@@ -108,5 +108,7 @@ export const cards = {
   'ai.assistant.toolFailure.researchReload': 'ตอนนี้อ่านเนื้อหาของหนังสือไม่ได้ ผู้ช่วยจะบอกว่าต้องใช้อะไร',
   'ai.assistant.toolFailure.researchFull': 'คำตอบนี้อ่านหนังสือเพิ่มไม่ได้แล้ว ส่ง “ต่อ” เพื่ออ่านต่อ',
   'ai.assistant.toolFailure.directoryUnavailable': 'ตอนนี้เชื่อมต่อรายงานและเทมเพลตทางการไม่ได้',
+  'ai.assistant.toolFailure.helperLimit': 'มีเอเจนต์ย่อยทำงานอยู่มากเกินไป งานนี้จึงยังไม่เริ่ม',
+  'ai.assistant.toolFailure.helperAtWork': 'มีเอเจนต์ย่อยอื่นทำงานนี้อยู่แล้ว',
   'ai.assistant.toolFailure.generic': 'ไม่สำเร็จ',
 } satisfies Record<keyof typeof source, string>

@@ -111,5 +111,7 @@ export const cards = {
   'ai.assistant.toolFailure.researchFull':
     'Lượt này không đọc thêm được nữa. Hãy gửi “tiếp tục” để đọc tiếp.',
   'ai.assistant.toolFailure.directoryUnavailable': 'Hiện không kết nối được với báo cáo và mẫu chính thức.',
+  'ai.assistant.toolFailure.helperLimit': 'Quá nhiều agent phụ đang làm nên việc này chưa bắt đầu.',
+  'ai.assistant.toolFailure.helperAtWork': 'Đã có agent phụ khác đang làm việc này.',
   'ai.assistant.toolFailure.generic': 'Không thành công.',
 } satisfies Record<keyof typeof source, string>

@@ -107,5 +107,7 @@ export const cards = {
   'ai.assistant.toolFailure.researchReload': '现在读不到这本书的正文，助手会说明需要什么。',
   'ai.assistant.toolFailure.researchFull': '这一轮读不下更多内容了，发送「继续」即可接着读。',
   'ai.assistant.toolFailure.directoryUnavailable': '暂时连不上官方报告和模板。',
+  'ai.assistant.toolFailure.helperLimit': '同时工作的帮手太多，这一个没有开始。',
+  'ai.assistant.toolFailure.helperAtWork': '已经有别的帮手在做这件事。',
   'ai.assistant.toolFailure.generic': '没有成功。',
 }
