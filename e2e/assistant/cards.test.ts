@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, NO, YES } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
@@ -35,7 +35,7 @@ beforeAll(async () => {
 beforeEach(() => authorWrites(RULES))
 afterAll(() => talk.end())
 
-const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
+const button = (page: Page, name: string | RegExp) => log(page).getByRole('button', { name, exact: true })
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
 const authorWrites = (content: string) =>
   talk.program.ask((api, rule) => api.upsertProjectInstructions(rule), { projectId, content })
@@ -45,18 +45,18 @@ const rules = () =>
 test('a change is refused with a reason, the next one approved and undone, by keyboard alone', async () => {
   const { page } = talk
   await talk.send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
-  await button(page, 'Approve').waitFor()
+  await button(page, YES).waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
   talk.answers = [{ calls: [edit('italics', 'bold type')] }]
-  await button(page, 'Reject').focus()
+  await button(page, NO).focus()
   await page.keyboard.press('Enter')
   await page.keyboard.type('Bold, please')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await log(page).getByText('“Bold, please”').waitFor()
   // It takes the focus once the change is shown.
-  await button(page, 'Approve').click({ trial: true })
-  await button(page, 'Approve').focus()
+  await button(page, YES).click({ trial: true })
+  await button(page, YES).focus()
   await page.keyboard.press('Enter')
   await log(page).getByText('Fine.').waitFor()
   expect(await rules()).toBe(RULES.replace('italics', 'bold type'))
@@ -72,7 +72,7 @@ test('a change is refused with a reason, the next one approved and undone, by ke
 test('what is said to a proposal in the message field becomes the reason for its refusal', async () => {
   const { page } = talk
   await talk.send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
-  await button(page, 'Reject').waitFor()
+  await button(page, NO).waitFor()
   await composer(page).fill('Bold type, please')
   await page.keyboard.press('Enter')
   await expect.poll(() => log(page).getByRole('textbox').last().inputValue()).toBe('Bold type, please')
@@ -103,12 +103,12 @@ test('a double click approves the change that was seen, not the next one', async
     calls: [edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')],
   })
   await button(page, 'Approve all 2').waitFor()
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
   await button(page, 'Approve all 2').waitFor({ state: 'detached' })
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
-  await button(page, 'Reject').click()
-  await button(page, 'Just reject').click()
+  await button(page, NO).click()
+  await button(page, NO).click()
   await expect.poll(rules).toBe(RULES.replace('No dreams', 'No sheep'))
   await log(page).getByText('Fine.').last().waitFor()
 })
@@ -121,7 +121,7 @@ test('questions are answered one after the other by keyboard, and all changes ap
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await log(page).getByText('What may come out?').waitFor()
-  await expect.poll(() => button(page, 'Approve').isEnabled()).toBe(true)
+  await expect.poll(() => button(page, YES).isEnabled()).toBe(true)
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
   await page.keyboard.press('Tab')
   await page.keyboard.press('Space')
@@ -153,8 +153,8 @@ test('two windows decide what one answer asks, and each shows what the other has
   ]
   await talk.send('All of it', READ, { calls })
   for (const each of [page, other]) await button(each, 'Approve all 3').waitFor()
-  await button(other, 'Reject').click()
-  await button(other, 'Just reject').click()
+  await button(other, NO).click()
+  await button(other, NO).click()
   await log(page).getByText('Writing rules left as before').last().waitFor()
   await button(page, 'Approve all 2').click()
   await log(other).getByText('Writing rules changed').last().waitFor()
@@ -168,15 +168,15 @@ test('a card says when its text has changed meanwhile, and has the change propos
   const { page } = talk
   await authorWrites('No letters.')
   await talk.send('One more', READ, { calls: [edit('letters', 'maps')] })
-  await button(page, 'Approve').waitFor()
+  await button(page, YES).waitFor()
   await authorWrites('No letter, no rain.')
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await log(page).getByText('Something here has changed').waitFor()
-  expect(await button(page, 'Approve').count()).toBe(0)
+  expect(await button(page, YES).count()).toBe(0)
   expect(await log(page).locator('ins').last().innerText()).toBe('maps')
   talk.answers = [READ, { calls: [edit('letter', 'map')] }]
   await button(page, 'Propose anew').click()
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
   await expect.poll(rules).toBe('No map, no rain.')
 })
 
@@ -187,17 +187,17 @@ test('what was proposed can be read and copied, whether it was refused, stopped 
   })
   const lastLine = (name: string | RegExp) => log(page).getByRole('button', { name }).last()
   await talk.send('Anew', READ, replace('Only dreams.'))
-  await button(page, 'Reject').click()
-  await button(page, 'Just reject').click()
+  await button(page, NO).click()
+  await button(page, NO).click()
   await log(page).getByText('Fine.').last().waitFor()
   await authorWrites('No letters.')
   await lastLine('Writing rules left as before').click()
   await log(page).getByText('Only dreams.').waitFor()
 
   await talk.send('Again', READ, replace('Only rain.'))
-  await button(page, 'Approve').waitFor()
+  await button(page, YES).waitFor()
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
-  await button(page, 'Approve').waitFor({ state: 'detached' })
+  await button(page, YES).waitFor({ state: 'detached' })
   await lastLine(/Writing rules/).click()
   await log(page).getByText('Only rain.').waitFor()
 
@@ -234,11 +234,11 @@ test('a card says that its chapter was deleted meanwhile, and can be let go', as
       ],
     },
   )
-  await button(page, 'Approve').click({ trial: true })
+  await button(page, YES).click({ trial: true })
   await talk.program.ask((api, id) => api.deleteChapter({ id }), chapterId)
-  await button(page, 'Reject').focus()
+  await button(page, NO).focus()
   await log(page).getByText('This chapter was deleted.').waitFor()
-  expect(await button(page, 'Approve').count()).toBe(0)
+  expect(await button(page, YES).count()).toBe(0)
   await button(page, 'Drop this change').click()
   await log(page).getByText('Ebb left as before').waitFor()
   await log(page).getByText('Fine.').last().waitFor()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, YES } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const read = (kind: string, name?: string) => ({ name: 'read_document', args: { kind, name } })
@@ -44,9 +44,9 @@ test('with the pane closed its button says that somebody is asked, and who has s
   goOn()
   await bell(page, /^Notifications \(1\)$/).waitFor()
   await page.getByRole('button', { name: 'AI assistant (waiting for you)' }).click()
-  await log(page).getByRole('button', { name: 'Approve' }).waitFor()
+  await log(page).getByRole('button', { name: YES }).waitFor()
   await bell(page, /^Notifications$/).waitFor()
-  await log(page).getByRole('button', { name: 'Approve' }).click()
+  await log(page).getByRole('button', { name: YES }).click()
   await log(page).getByText('Fine.').waitFor()
   await bell(page, /^Notifications$/).waitFor()
   // Beside the page on which chapters are written, it is read there.

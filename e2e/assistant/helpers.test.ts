@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, YES } from '../conversation.ts'
 
 const chapter = (index: number) => resultOf(`list_chapters.items.${index}.ref`)
 const plan = callOf('manage_chapter_plans', {
@@ -61,17 +61,17 @@ beforeAll(async () => {
 })
 afterAll(() => talk.end())
 
-const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
+const button = (page: Page, name: string | RegExp) => log(page).getByRole('button', { name, exact: true })
 
 test('two chapters are written at once, a question waits for the next message, and one is taken back', async () => {
   const { page } = talk
   await talk.send('Write 1 and 2 at once')
   await log(page).getByText('Odile waits').first().waitFor()
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
   await log(page).getByText('It writes the text of this chapter directly').waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
-  await button(page, 'Approve').click()
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
+  await button(page, YES).click()
   await log(page).getByText('Both are being written.').waitFor()
   await log(page).getByText('A subagent waits for an answer').waitFor()
   await talk.send('How far are they?')

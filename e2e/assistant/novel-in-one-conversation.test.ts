@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { callOf, type ModelServer, resultOf, startModelServer } from '../../backend/models/index.ts'
-import { Conversation, log, openAssistant } from '../conversation.ts'
+import { Conversation, log, openAssistant, YES } from '../conversation.ts'
 
 const talk = new Conversation()
 let stranger: ModelServer
@@ -96,7 +96,7 @@ test('a novel is made, planned, written and settled in one conversation, and nob
     'She leaves.',
     callOf('edit_document', { kind: 'chapter', name: 'Rain', filter: null, edits }),
   )
-  const approve = log(page).getByRole('button', { name: 'Approve', exact: true })
+  const approve = log(page).getByRole('button', { name: YES, exact: true })
   await approve.waitFor()
   await prose.getByText('It rains.').click()
   await page.keyboard.press('End')

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, messageField, openAssistant } from '../conversation.ts'
+import { Conversation, log, messageField, openAssistant, YES } from '../conversation.ts'
 import { linkReport, storeReports } from '../research/store-reports.ts'
 import { wholeReports } from '../research/whole-reports.ts'
 import { bookOf } from './made-book.ts'
@@ -17,7 +17,7 @@ const slowly = (first: string) => ({
   text: [`${first}\n\n`, ...Array.from({ length: 400 }, () => ' And on.')],
   pauseMs: 100,
 })
-const approval = () => log(talk.page).getByRole('button', { name: 'Approve', exact: true })
+const approval = () => log(talk.page).getByRole('button', { name: YES, exact: true })
 
 test('a template that was approved before a crash goes on when it is approved again', async () => {
   const authorize = {

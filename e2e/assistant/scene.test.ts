@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, YES } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const [MEI, WREN] = [resultOf('list_assets.items.0.ref'), resultOf('list_assets.items.1.ref')]
@@ -51,7 +51,7 @@ afterAll(() => talk.end())
 
 /** Approves the settlement of a chapter once its card is there. */
 async function approve(title: string): Promise<void> {
-  await log(talk.page).getByRole('button', { name: 'Approve', exact: true }).click()
+  await log(talk.page).getByRole('button', { name: YES, exact: true }).click()
   await log(talk.page)
     .getByRole('button', { name: `Story record of ${title} updated` })
     .last()
@@ -162,7 +162,7 @@ test('settled again, a chapter says nothing twice, and asks before it touches wh
     'She was on the ferry',
     ...settle(2, { keep: { awareness: [0] }, ops: [{ section: 'states', action: 'set', index: 0, change }] }),
   )
-  const approval = log(page).getByRole('button', { name: 'Approve', exact: true })
+  const approval = log(page).getByRole('button', { name: YES, exact: true })
   await approval.waitFor()
   await log(page).getByText('You had corrected this.').waitFor()
   expect(await log(page).locator('del').allTextContents()).toEqual(['pier'])

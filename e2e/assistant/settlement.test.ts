@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { callOf, resultOf } from '../../backend/models/index.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, YES } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const PREPARE = [
@@ -55,7 +55,7 @@ const events = () =>
     async (api, id) => (await api.listTimelineEvents({ projectId: id })).map(({ name }) => name),
     projectId,
   )
-const approve = () => log(talk.page).getByRole('button', { name: 'Approve', exact: true })
+const approve = () => log(talk.page).getByRole('button', { name: YES, exact: true })
 
 /** From the button over the chapter to the message that it has prepared. */
 async function askForSettlement(): Promise<void> {

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, messageField, openAssistant } from '../conversation.ts'
+import { Conversation, log, messageField, NO, openAssistant, YES } from '../conversation.ts'
 import { seeThrough } from '../see-through.ts'
 
 const talk = new Conversation()
@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterAll(() => talk.end())
 
-const style = (name: string) => ({
+const style = (name: string | RegExp) => ({
   action: 'create',
   name,
   displayName: 'Salt',
@@ -27,11 +27,11 @@ const style = (name: string) => ({
   projectStyle: true,
   references: [{ name: 'page', description: 'A page in this voice.', content: 'She salted the soup again.' }],
 })
-const write = (name: string): Answer[] => [
+const write = (name: string | RegExp): Answer[] => [
   { calls: [{ name: 'load_tools', args: { toolNames: ['manage_skill'] } }] },
   { calls: [{ name: 'manage_skill', args: style(name) }] },
 ]
-const skillsCalled = (name: string) =>
+const skillsCalled = (name: string | RegExp) =>
   talk.program.ask(
     async (api, asked) => {
       const bound = await api.listSkillBindings({ projectId: asked.projectId })
@@ -43,7 +43,7 @@ const skillsCalled = (name: string) =>
     },
     { name, projectId },
   )
-const button = (name: string) => log(talk.page).getByRole('button', { name, exact: true })
+const button = (name: string | RegExp) => log(talk.page).getByRole('button', { name, exact: true })
 
 test('a command says what it does, and its card shows all that the assistant is to follow, before and after a no', async () => {
   const { page } = talk
@@ -67,13 +67,13 @@ test('a command says what it does, and its card shows all that the assistant is 
   ])
     await card.getByText(text).waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
-  await card.getByRole('button', { name: 'Reject' }).click()
-  await button('Just reject').click()
+  await card.getByRole('button', { name: NO }).click()
+  await button(NO).click()
   await log(page).getByText('Then another one.').waitFor()
   expect(await skillsCalled('salt')).toEqual([0, 0])
 
   await talk.send('Yes, do.', ...write('salt'))
-  await button('Approve').click()
+  await button(YES).click()
   await log(page).getByText('Fine.').waitFor()
   expect(await skillsCalled('salt')).toEqual([1, 1])
   await log(page).getByRole('button', { name: '/create-skill' }).hover()
@@ -181,7 +181,7 @@ test('an idea on an empty shelf becomes a conversation that makes its novel, at 
   await sheet.press('Enter')
   await log(talk.page).getByText('A lighthouse that answers letters').waitFor()
   await log(talk.page).getByRole('button', { name: '/create-novel' }).waitFor()
-  await button('Approve').click()
+  await button(YES).click()
   await log(talk.page).getByText('Fine.').waitFor()
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain(
     '/create-novel: load this skill first',

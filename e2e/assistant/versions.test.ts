@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, openAssistant } from '../conversation.ts'
+import { Conversation, log, openAssistant, YES } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
 import { writeChapter } from './written-chapter.ts'
 
@@ -24,14 +24,14 @@ afterAll(() => talk.end())
 const write = (content: string) => ({
   calls: [{ name: 'replace_document', args: { kind: 'chapter', name: 'Ebb', content } }],
 })
-const button = (name: string) => log(talk.page).getByRole('button', { name, exact: true })
+const button = (name: string | RegExp) => log(talk.page).getByRole('button', { name, exact: true })
 const versions = () => talk.page.getByRole('region', { name: 'Ebb' })
 const prose = () => talk.program.ask(async (api, id) => (await api.getChapter({ id }))?.plainText, chapterId)
 
 test('of three versions by two models, whose names are hidden, one is taken and taken back', async () => {
   const { page } = talk
   await talk.send('Write chapter 1', write('Rain fell.'))
-  await button('Approve').click()
+  await button(YES).click()
   await log(page).getByText('Fine.').waitFor()
   await log(page).getByRole('button', { name: 'Ebb changed' }).click()
   await button('See more versions').click()

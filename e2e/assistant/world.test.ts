@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resultOf } from '../../backend/models/index.ts'
-import { Conversation, log, openAssistant } from '../conversation.ts'
+import { Conversation, log, NO, openAssistant, YES } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const call = (name: string, args: object) => ({ name, args })
@@ -19,7 +19,7 @@ const talk = new Conversation()
 beforeAll(() => talk.begin())
 afterAll(() => talk.end())
 
-const button = (name: string) => log(talk.page).getByRole('button', { name, exact: true })
+const button = (name: string | RegExp) => log(talk.page).getByRole('button', { name, exact: true })
 
 async function openAssistantPage(): Promise<void> {
   await talk.page.evaluate("location.hash = '#/ai-assistant'")
@@ -31,7 +31,7 @@ const card = (title: string | RegExp) =>
     exact: true,
   })
 async function approve(title: string | RegExp): Promise<void> {
-  await card(title).getByRole('button', { name: 'Approve', exact: true }).click()
+  await card(title).getByRole('button', { name: YES, exact: true }).click()
 }
 const novels = () => talk.program.ask((api) => api.listProjects())
 
@@ -95,8 +95,8 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
   await approve('Ebb · Flood')
   await approve('Mei')
   await approve('Wren')
-  await card('Elara').getByRole('button', { name: 'Reject' }).click()
-  await button('Just reject').click()
+  await card('Elara').getByRole('button', { name: NO }).click()
+  await button(NO).click()
   await approve('Wren → Mei')
   await approve('The letter')
   await approve(/: Tide 1 · Tide 2/)
@@ -179,7 +179,7 @@ test('the author decides on a found plotline where it is shown, and on a charact
   await button('Make it a plotline').click()
   await log(talk.page).getByText('The mailbag · This proposal has already been decided.').waitFor()
   await card('Wren').waitFor()
-  await button('Approve').click({ trial: true })
+  await button(YES).click({ trial: true })
   const [wren] = await talk.program.ask(
     (api, id) => api.listAssets({ projectId: id, query: 'Wren' }),
     projectId,
@@ -188,13 +188,13 @@ test('the author decides on a found plotline where it is shown, and on a charact
   await talk.page.evaluate(`{
     void quillVane.updateAsset({ id: '${wren!.id}', name: 'Old Wren' })
     const buttons = [...document.querySelectorAll('button')]
-    buttons.find(({ textContent }) => textContent === 'Approve').click()
+    buttons.find(({ textContent }) => ${YES}.test(textContent)).click()
   }`)
   await log(talk.page).getByText('The text has changed since. The assistant reads it again.').waitFor()
   // It has seen the new name by then.
   await card('Old Wren').waitFor()
-  await button('Reject').click()
-  await button('Just reject').click()
+  await button(NO).click()
+  await button(NO).click()
   await log(talk.page).getByText('Fine.').waitFor()
   const lines = await talk.program.ask(
     async (api, id) => (await api.listPlotlines({ projectId: id })).map(({ name }) => name),
@@ -206,7 +206,7 @@ test('the author decides on a found plotline where it is shown, and on a charact
 test('an asset library that is open in another window shows whom the assistant creates', async () => {
   const other = await talk.program.openWindow()
   await other.evaluate("location.hash = '#/assets'")
-  const row = (name: string) => other.getByRole('button', { name, exact: true }).first()
+  const row = (name: string | RegExp) => other.getByRole('button', { name, exact: true }).first()
   await row('Mei').waitFor()
   await talk.send('A smith', { calls: [person('Brann', 'Shoes the horses of the ferry.')] })
   await approve('Brann')

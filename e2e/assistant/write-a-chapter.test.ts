@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import type { RunIdentity } from '../../shared/assistant/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, openAssistant } from '../conversation.ts'
+import { Conversation, log, openAssistant, YES } from '../conversation.ts'
 import type { Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -51,7 +51,7 @@ beforeAll(async () => {
 afterAll(() => talk.end())
 
 const prose = (page: Page) => page.getByRole('textbox', { name: 'Chapter prose' })
-const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
+const button = (page: Page, name: string | RegExp) => log(page).getByRole('button', { name, exact: true })
 
 async function openStorm(page: Page): Promise<void> {
   await page.reload()
@@ -70,9 +70,9 @@ test('a chapter is planned, written into both windows, and taken back', async ()
   await log(page).getByText('Writing plan for chapter 3').waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
   talk.answers = [write(PROSE)]
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
   await log(page).getByText('Mei did not look back.').waitFor()
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
   await log(page).getByText('Fine.').waitFor()
   const written = PROSE.split('\n\n')
   await expect.poll(() => textIn(page)).toEqual(written)
@@ -96,14 +96,14 @@ test('words that the author types while the card waits are never written over', 
     },
   ]
   // No hand is as quick: the words are still on their way when the approval leaves.
-  await button(page, 'Approve').evaluate((approve: HTMLElement) => {
+  await button(page, YES).evaluate((approve: HTMLElement) => {
     document.execCommand('insertText', false, 'She sang.')
     approve.click()
   })
   await log(page).getByText('hummed').waitFor()
   expect(await textIn(page)).toEqual(['She sang.'])
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))).toContain('She sang.')
-  await button(page, 'Approve').click()
+  await button(page, YES).click()
   await expect.poll(() => textIn(page)).toEqual(['She hummed.'])
 })
 

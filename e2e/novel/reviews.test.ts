@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { writeChapter } from '../assistant/written-chapter.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, YES } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
 const talk = new Conversation()
@@ -64,7 +64,7 @@ async function settle(findings: object[]) {
   // The open report lies over the button in the header, and has one of its own.
   await page.getByRole('button', { name: 'Update the story record', exact: true }).last().click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
-  await log(page).getByRole('button', { name: 'Approve', exact: true }).last().click()
+  await log(page).getByRole('button', { name: YES, exact: true }).last().click()
 }
 
 const marked = (page: Page) =>

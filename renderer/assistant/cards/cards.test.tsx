@@ -72,6 +72,8 @@ async function showIn(run: typeof RUN, ...items: ToolItem[]) {
     )
   })
 }
+const YES = /^(Approve|Change it)$/
+const NO = /^(Reject|Leave it)$/
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)))
 
@@ -79,16 +81,16 @@ test('a decision is sent once however often it is pressed, and again only after 
   api.getChapterToolPreview.mockResolvedValue(CHANGE)
   api.respondToAiAssistantApproval.mockRejectedValueOnce(new Error('Gone')).mockResolvedValue({})
   await show(proposal())
-  const approve = button('Approve')
+  const approve = button(YES)
   await act(async () => {
     approve.click()
     approve.click()
   })
   expect(api.respondToAiAssistantApproval).toHaveBeenCalledTimes(1)
   screen.getByText('Your decision was not saved. Try again.')
-  await press('Approve')
+  await press(YES)
   expect(api.respondToAiAssistantApproval).toHaveBeenCalledTimes(2)
-  expect(button('Approve')).toHaveProperty('disabled', true)
+  expect(button(YES)).toHaveProperty('disabled', true)
 })
 
 test('whoever reads the whole text reads on when the change is decided', async () => {
@@ -150,12 +152,12 @@ test('what can’t be shown can be rejected only, also where all are approved at
     toolInstanceId === shown.id ? CHANGE : { status: 'unavailable' },
   )
   await show(shown, hidden)
-  expect(button('Approve')).toHaveProperty('disabled', false)
+  expect(button(YES)).toHaveProperty('disabled', false)
   expect(button('Approve all 2')).toHaveProperty('disabled', true)
   await press('2. Writing rules')
-  expect(button('Approve')).toHaveProperty('disabled', true)
-  await press('Reject')
-  await press('Just reject')
+  expect(button(YES)).toHaveProperty('disabled', true)
+  await press(NO)
+  await press(NO)
   expect(api.respondToAiAssistantApproval).toHaveBeenCalledWith({
     ...RUN,
     interactionId: hidden.id,
@@ -170,10 +172,67 @@ test('what is left of several changes is approved at once when the text of one w
   )
   await show(first, deleted, last)
   await press('2. Writing rules')
-  expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
+  expect(screen.queryByRole('button', { name: YES })).toBeNull()
   await press('Approve all 2')
   const decided = api.respondToAiAssistantApproval.mock.calls.map(([{ interactionId }]) => interactionId)
   expect(decided).toEqual([first.id, last.id])
+})
+
+test('what can’t be drawn can still be refused', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await show(proposal('manage_assets', { change: { action: 'update' } }))
+  screen.getByText(/can’t be shown/)
+  expect(button(YES)).toHaveProperty('disabled', true)
+  await press(NO)
+  await press(NO)
+  expect(api.respondToAiAssistantApproval).toHaveBeenCalledWith(expect.objectContaining({ approved: false }))
+})
+
+test.each([
+  String.raw`{"kind":"chapter","name":"The Harbour\'s End","content":"It`,
+  '{"kind":"chapter","name":"The\nEnd"}',
+])('a slip in the name of a text hides no card: %s', async (argsText) => {
+  api.getChapterToolPreview.mockResolvedValue(CHANGE)
+  await show({ ...proposal('replace_document', { title: 'The end' }), argsText })
+  expect(document.body.textContent).toContain('The end')
+  button('Use this version')
+})
+
+test('a helper that was approved and could not begin says why', async () => {
+  const refusal = { ok: false, code: 'HELPER_LIMIT' }
+  const { interaction, ...item } = proposal('spawn_subagent', { title: 'Storm' })
+  await show({
+    ...item,
+    state: 'completed',
+    resultPreview: JSON.stringify(refusal),
+    interaction: { ...interaction, status: 'answered', approved: true } as AssistantInteraction,
+  })
+  expect(document.body.textContent).toMatch(/^Storm.*did not work.*Too many/)
+  expect(document.body.textContent).not.toContain('approved')
+})
+
+test('a reason that is too long to be sent waits until it is shorter', async () => {
+  api.getChapterToolPreview.mockResolvedValue(CHANGE)
+  await showIn({ sessionId: 'long', runId: 'r' }, proposal())
+  act(() => void giveWordsForNo('long', 'No. '.repeat(1001)))
+  const send = button('Send it back')
+  expect(send).toHaveProperty('disabled', true)
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'No.' } })
+  expect(send).toHaveProperty('disabled', false)
+})
+
+test('the history of a plotline tells what was promised, until when, what was kept, and where it ended', async () => {
+  const items = [
+    { chapterOrder: 2, opensPromises: [{ description: 'Who wrote it', dueChapterOrder: 9 }] },
+    { chapterOrder: 5, lifecycleAction: 'resolve', paysOffPromises: [{ description: 'Where it was' }] },
+  ]
+  const plotline = { name: 'The letter', lifecycleStatus: 'resolved' }
+  const result = { kind: 'plotline_timeline', plotline, items, total: 2 }
+  await show(call('list_plotlines', { resultPreview: JSON.stringify(result) }))
+  await press(/The letter/)
+  const told = document.body.textContent
+  for (const fact of [/Who wrote it.*Chapter 2.*9/, /Where it was.*Chapter 5/, /Chapter 5 · Resolved/])
+    expect(told).toMatch(fact)
 })
 
 test('an update of the story record that changes nothing says so', async () => {
@@ -296,21 +355,21 @@ test('what was said against a change is there when it is proposed again after an
   const proposeIn = async (runId: string) => {
     cleanup()
     await showIn({ ...RUN, runId }, proposal())
-    await press('Reject')
+    await press(NO)
   }
   await proposeIn('r')
   await act(async () => void fireEvent.change(reason(), { target: { value: 'Bold, please' } }))
   await proposeIn('later')
   expect(reason().value).toBe('Bold, please')
-  await press('Reject with this reason')
+  await press('Send it back')
   await proposeIn('last')
   expect(reason().value).toBe('')
 })
 
-test.each<[string, string[], string[]]>([
-  ['refused for it', ['Reject with this reason'], []],
-  ['refused without it', ['Just reject'], ['Then the storm']],
-  ['approved after all', ['Back', 'Approve'], ['Then the storm']],
+test.each<[string, (string | RegExp)[], string[]]>([
+  ['refused for it', ['Send it back'], []],
+  ['refused without it', [NO], ['Then the storm']],
+  ['approved after all', ['Back', YES], ['Then the storm']],
 ])('what the author has said in the message field to a change that is %s', async (_, buttons, left) => {
   api.getChapterToolPreview.mockResolvedValue(CHANGE)
   api.respondToAiAssistantApproval.mockResolvedValue({})

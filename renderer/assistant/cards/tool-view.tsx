@@ -1,7 +1,7 @@
 import { type ComponentType, createElement } from 'react'
 import { toolRow } from '../../../shared/assistant/tools.ts'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
-import { lateView } from '../../shell/index.ts'
+import { ErrorBoundary, lateView } from '../../shell/index.ts'
 import { ApprovalQueue, DecidedApproval } from './approval/index.ts'
 import { AskToolRenderer } from './ask/index.ts'
 import { DocumentReadRenderer, DocumentSearchRenderer, DocumentWriteRenderer } from './documents/index.ts'
@@ -64,7 +64,13 @@ const drawCall = (item: ToolItem) => createElement(getToolRenderer(item), { item
 /** One call as the author sees it. */
 export function ToolView({ item }: { item: ToolItem }) {
   const isEarlier = !toolRow(item.toolName) && item.interaction?.kind !== 'ask'
-  return <div>{isEarlier ? <EarlierCall item={item} draw={drawCall} /> : drawCall(item)}</div>
+  return (
+    <div>
+      <ErrorBoundary resetKey={item} fallback={<GenericToolRenderer item={item} />}>
+        {isEarlier ? <EarlierCall item={item} draw={drawCall} /> : drawCall(item)}
+      </ErrorBoundary>
+    </div>
+  )
 }
 
 /** What asks the author something goes before what the tool itself has to show. */

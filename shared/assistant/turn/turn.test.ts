@@ -25,6 +25,23 @@ const started = (toolCallId: string, toolName = 'read_chapters'): Told => [
   { toolCallId, toolName, orderIndex: 0 },
 ]
 
+test('a card shows what a model has written badly as it was mended, and no stopped call as a failed one', () => {
+  const input = { toolCallId: 'c', args: { brief: 'It’s late' } }
+  const events = tell(
+    started('c'),
+    ['tool_call_args', { toolCallId: 'c', delta: String.raw`{"brief":"It\'s late"}` }],
+    ['tool_call_input_complete', input],
+    ['tool_call_execution_started', { toolCallId: 'c' }],
+    ['tool_call_error', { toolCallId: 'c', message: 'The call was interrupted.', wasStopped: true }],
+  )
+  const [item] = events.reduce(applyRunEvent, emptyTurn('r')).items
+  expect(item).toMatchObject({
+    argsText: JSON.stringify(input.args),
+    state: 'interrupted',
+    resultPreview: null,
+  })
+})
+
 const ANSWER = tell(
   ['reasoning_snapshot', { text: 'The ferry ' }],
   ['reasoning_snapshot', { text: 'is late.' }],

@@ -1,9 +1,11 @@
 import type { ReactNode } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { ErrorBoundary, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { HelperApproval } from '../helpers.tsx'
-import { toolCard } from '../registry.ts'
+import { toolCard, toolLabelKey } from '../registry.ts'
 import { WorldApproval } from '../world/index.ts'
 import type { ApprovalDecision } from './approval-controls.tsx'
+import { ApprovalFrame } from './approval-frame.tsx'
 import { DocumentApproval } from './document-approval.tsx'
 import { InputApproval } from './input-approval.tsx'
 import { PlanApproval } from './plan-approval.tsx'
@@ -25,8 +27,27 @@ export interface ApprovalCardProps {
   children?: ReactNode
 }
 
-/** What the assistant proposes, and the author's word on it. */
-export function ApprovalCard(props: ApprovalCardProps) {
+/** What the assistant proposes, and the author's word on it. What can't be drawn can be refused, or its run waits for ever. */
+export const ApprovalCard = (props: ApprovalCardProps) => (
+  <ErrorBoundary resetKey={props.item} fallback={<UnreadableApproval {...props} />}>
+    <Approval {...props} />
+  </ErrorBoundary>
+)
+
+function UnreadableApproval({ children, ...card }: ApprovalCardProps) {
+  const { t } = useTranslation()
+  return (
+    <ApprovalFrame
+      {...card}
+      title={t(toolLabelKey(card.item.toolName))}
+      canApprove={false}
+      change={<StatusMessage>{t('ai.assistant.proseReview.unavailable')}</StatusMessage>}
+      controls={children}
+    />
+  )
+}
+
+function Approval(props: ApprovalCardProps) {
   const card = toolCard(props.item.toolName)
   if (card === 'documentWrite' || card === 'storyRecord') return <DocumentApproval {...props} />
   if (card === 'plan') return <PlanApproval {...props} />

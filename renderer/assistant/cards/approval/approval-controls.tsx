@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import { Button } from '../../../kit/index.ts'
-import { Textarea, useTranslation } from '../../../shell/index.ts'
+import { type MessageKey, Textarea, useTranslation } from '../../../shell/index.ts'
 import { takeWordsForNo, useRunIdentity } from '../decisions/index.ts'
 import type { ApprovalInteraction } from './target.ts'
 import { keepReason, readReason } from './unsent-reason.ts'
@@ -19,8 +19,19 @@ export interface ApprovalDecision {
   alwaysAllow?: true
 }
 
+/** What a yes and a no mean for what is proposed; anything else is approved or rejected. */
+export type Answers = 'prose' | 'change' | 'plan'
+
+const ANSWERS: Record<Answers, Record<'yes' | 'no', MessageKey>> = {
+  prose: { yes: 'ai.assistant.approval.useVersion', no: 'ai.assistant.approval.keepMine' },
+  change: { yes: 'ai.assistant.approval.change', no: 'ai.assistant.approval.leave' },
+  plan: { yes: 'ai.assistant.approval.writeSo', no: 'ai.assistant.approval.notYet' },
+}
+const APPROVAL = { yes: 'ai.assistant.approval.approve', no: 'ai.assistant.approval.reject' } as const
+
 interface ApprovalControlsProps {
   interaction: ApprovalInteraction
+  answers?: Answers
   /** The author sees what would change. */
   canApprove: boolean
   canAlwaysAllow: boolean
@@ -51,6 +62,7 @@ const takeFocus = (control: HTMLElement | null) => control?.focus()
 /** Approve, or reject and say why. To say no needs no look at the change. */
 export function ApprovalControls({
   interaction,
+  answers,
   canApprove,
   canAlwaysAllow,
   isSending,
@@ -81,6 +93,7 @@ export function ApprovalControls({
   })
   useEffect(() => takeWordsForNo(sessionId, (words) => takeWords(words)), [sessionId])
   const button = { size: 'sm', isDisabled: isSending } as const
+  const { yes, no } = answers ? ANSWERS[answers] : APPROVAL
   // What was written in the message field can be longer, and its length stands beside it.
   const isSendable = reason.trim() !== '' && reason.length <= MAX_REASON_LENGTH
   if (isRejecting)
@@ -110,12 +123,7 @@ export function ApprovalControls({
             isDisabled={isSending || !isSendable}
             onClick={() => onDecide({ approved: false, reason })}
           />
-          <Button
-            {...button}
-            variant="ghost"
-            label={t('ai.assistant.approval.rejectOnly')}
-            onClick={() => onDecide({ approved: false })}
-          />
+          <Button {...button} variant="ghost" label={t(no)} onClick={() => onDecide({ approved: false })} />
           <span className="grow" />
           <Button
             {...button}
@@ -132,7 +140,7 @@ export function ApprovalControls({
         <Button
           {...button}
           variant="primary"
-          label={t('ai.assistant.approval.approve')}
+          label={t(yes)}
           isDisabled={isSending || !canApprove}
           {...approving(() => onDecide({ approved: true }))}
         />
@@ -140,7 +148,7 @@ export function ApprovalControls({
       <Button
         {...button}
         variant="ghost"
-        label={t('ai.assistant.approval.reject')}
+        label={t(no)}
         ref={hasMoved ? takeFocus : undefined}
         onClick={() => move(true)}
       />

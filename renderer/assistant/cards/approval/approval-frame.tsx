@@ -5,11 +5,12 @@ import { toolIcon, toolLabelKey } from '../registry.ts'
 import { outdated, useReview } from '../reviews/index.ts'
 import { ToolCard } from '../tool-card.tsx'
 import type { ApprovalCardProps } from './approval-card.tsx'
-import { ApprovalControls } from './approval-controls.tsx'
+import { type Answers, ApprovalControls } from './approval-controls.tsx'
 import { targetOf } from './target.ts'
 
 interface ApprovalFrameProps extends Omit<ApprovalCardProps, 'children'> {
   title: ReactNode
+  answers?: Answers
   /** The author sees what would change. */
   canApprove: boolean
   change: ReactNode
@@ -26,6 +27,7 @@ export function ApprovalFrame({
   onReadiness,
   onDecide,
   title,
+  answers,
   canApprove: isShownWhole,
   change,
   controls,
@@ -59,6 +61,7 @@ export function ApprovalFrame({
       {hasFailed && <StatusMessage tone="error">{t('ai.assistant.approval.failed')}</StatusMessage>}
       <ApprovalControls
         interaction={interaction}
+        answers={answers}
         canApprove={readiness === 'ready'}
         canAlwaysAllow={capability !== undefined}
         isSending={isSending}

@@ -14,6 +14,8 @@ export function PlanApproval({ children, ...card }: ApprovalCardProps) {
     <ApprovalFrame
       {...card}
       title={titleOfPlan(t, change?.after ?? null)}
+      // Without a plan the assistant asks for none any longer.
+      answers={change?.after ? 'plan' : 'change'}
       canApprove={change !== undefined}
       change={
         plan ? (

@@ -1,3 +1,4 @@
+import type { ChangedThing } from '../../../../shared/assistant/world-changes.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import type { ApprovalCardProps } from '../approval/approval-card.tsx'
 import { ApprovalFrame } from '../approval/approval-frame.tsx'
@@ -6,6 +7,9 @@ import { toolLabelKey } from '../registry.ts'
 import { ChangeContent } from './change-content.tsx'
 import { changeOf, changeTitleKey } from './change-texts.ts'
 import { namesOf } from './names-of.ts'
+
+const isOfStory = ({ kind }: ChangedThing): boolean =>
+  !['memory', 'skill', 'skill-reference', 'template'].includes(kind)
 
 /** A change of the novel's people, places, plotlines or outline, or of what the assistant remembers. */
 export function WorldApproval({ children, ...card }: ApprovalCardProps) {
@@ -24,6 +28,7 @@ export function WorldApproval({ children, ...card }: ApprovalCardProps) {
           t(toolLabelKey(card.item.toolName))
         )
       }
+      answers={change?.action === 'update' && change.things.every(isOfStory) ? 'change' : undefined}
       canApprove={change !== undefined}
       change={
         change ? (
