@@ -1,11 +1,20 @@
 import { UNSENT_KEYS } from '../../shared/assistant/unsent-keys.ts'
 import { MAX_OWN_WORDS } from '../../shared/research/notices.ts'
-import { dropUnsaved, keepUnsaved, readUnsaved } from '../shell/index.ts'
+import { dropUnsaved, keepUnsaved, type OwnUnsaved, ownUnsaved, readUnsaved } from '../shell/index.ts'
 
 /** The keys of what a conversation has not sent yet. */
 export const unsentTextKey = (sessionId: string) => `${UNSENT_KEYS.text}${sessionId}`
 export const unsentImagesKey = (sessionId: string) => `${UNSENT_KEYS.images}${sessionId}`
 const unsentAnswersKey = (sessionId: string) => `${UNSENT_KEYS.answers}${sessionId}`
+
+const owns = new Map<string, OwnUnsaved>()
+
+/** What this window keeps under one of these keys, beside the words that others have for the same conversation. */
+export function ownUnsent(key: string): OwnUnsaved {
+  const own = owns.get(key) ?? ownUnsaved(key)
+  owns.set(key, own)
+  return own
+}
 
 /** Conversations in which a book was taken apart since this page began. */
 const withBook = new Set<string>()

@@ -38,7 +38,16 @@ import { HandoverStrip } from './handover/handover-strip.tsx'
 import { OlderFilesButton } from './handover/older-files-button.tsx'
 import { useHandover } from './handover/use-handover.ts'
 import { referencesOf } from './references/options.ts'
-import { beginSending, isOnItsWay, keepUnsent, onReturned, openUnsent, readUnsent, settle } from './unsent.ts'
+import {
+  beginSending,
+  holdUnsent,
+  isOnItsWay,
+  keepUnsent,
+  onReturned,
+  openUnsent,
+  readUnsent,
+  settle,
+} from './unsent.ts'
 import { useCommandSkills } from './use-command-skills.ts'
 import { useCompactCommand } from './use-compact-command.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
@@ -137,6 +146,8 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
       settle(sessionId, isSent)
     }
   }, 'ai.assistant.composer.sendFailed')
+  const isUnsent = hasContent || send.isPending
+  useEffect(() => (isUnsent ? holdUnsent(sessionId) : undefined), [sessionId, isUnsent])
 
   const stop = useAction(async () => {
     if (compaction.isPending) await compaction.stop()

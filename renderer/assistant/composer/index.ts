@@ -1,5 +1,5 @@
 export { Composer } from './composer.tsx'
 export { isWritingElsewhere } from './field/composer-field.tsx'
 export { referencesOf } from './references/options.ts'
-export { draftSessionId, endDraft, saveWordsOfDeleted, takeWordsAlong } from './unsent.ts'
+export { draftSessionId, endDraft, holdDraft, saveWordsOfDeleted, takeWordsAlong } from './unsent.ts'
 export { useModelChoice } from './use-model-choice.ts'

@@ -12,6 +12,7 @@ async function loadPage() {
   vi.resetModules()
   const [unsent, shell] = await Promise.all([import('./unsent.ts'), import('../../shell/index.ts')])
   shell.selectAccountStorage('mei')
+  await shell.watchOtherWindows()
   return unsent
 }
 
@@ -36,6 +37,32 @@ test('what is on its way is there again in the next page, until it has arrived',
   page.settle('a', true)
   const last = await loadPage()
   expect([last.readUnsent('a'), last.messageLeftOnItsWay('a')]).toEqual([text('And how?'), undefined])
+})
+
+test('two windows write in one conversation, and neither loses its words when the other sends', async () => {
+  const writing = await loadPage()
+  writing.keepUnsent('two', text('A long letter'))
+  const close = writing.holdUnsent('two')
+  const sending = await loadPage()
+  expect(sending.readUnsent('two')).toEqual([])
+  sending.keepUnsent('two', text('Go on'))
+  sending.beginSending('two', 'question')
+  sending.settle('two', true)
+  close()
+  const next = await loadPage()
+  await vi.waitFor(() => expect(next.readUnsent('two')).toEqual(text('A long letter')))
+})
+
+test('each window begins a new conversation of its own, and one that was left is taken up again', async () => {
+  const novel = { scopeType: 'project', projectId: 'storms' } as const
+  const one = await loadPage()
+  const begun = one.draftSessionId(novel)
+  const close = one.holdDraft(novel)
+  const other = await loadPage()
+  expect(other.draftSessionId(novel)).not.toBe(begun)
+  close()
+  other.endDraft(novel, other.draftSessionId(novel))
+  await vi.waitFor(async () => expect((await loadPage()).draftSessionId(novel)).toBe(begun))
 })
 
 test('also of a picture without words the next page knows that it was on its way', async () => {

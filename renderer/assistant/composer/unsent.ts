@@ -1,6 +1,6 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { isRecord } from '../../../shared/json.ts'
-import { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
+import { handOverUnsaved } from '../../shell/index.ts'
 import {
   type ComposerPart,
   hasWords,
@@ -8,7 +8,7 @@ import {
   readSegments,
   serializeComposerParts,
 } from '../message/index.ts'
-import { hasBook, mayBePassage, noteBook, unsentTextKey } from '../unsent-storage.ts'
+import { hasBook, mayBePassage, noteBook, ownUnsent, unsentTextKey } from '../unsent-storage.ts'
 import { takesBookApart } from './books/message-about-book.ts'
 import { draftImagesOf, moveDraftImages } from './handover/draft-images.ts'
 
@@ -34,18 +34,30 @@ const shown = new Map<string, (returned: ComposerPart[]) => void>()
 const draftKey = (scope: AssistantScope) =>
   `quillVane_draft:${scope.scopeType === 'project' ? scope.projectId : ''}`
 
-/** The conversation that the author has begun to write in and that is not stored yet: each novel has one. */
+/** By their keys: another window may have left its own meanwhile. */
+const drafts = new Map<string, string>()
+
+/** The conversation that the author has begun to write in and that is not stored yet: each novel has one in each window. */
 export function draftSessionId(scope: AssistantScope): string {
-  const begun = readUnsaved(draftKey(scope))?.value
-  if (typeof begun === 'string') return begun
-  const sessionId = crypto.randomUUID()
-  keepUnsaved(draftKey(scope), sessionId)
+  const key = draftKey(scope)
+  const own = ownUnsent(key)
+  const begun = drafts.get(key) ?? own.read()?.value
+  const sessionId = typeof begun === 'string' ? begun : crypto.randomUUID()
+  if (sessionId !== begun) own.keep(sessionId)
+  drafts.set(key, sessionId)
   return sessionId
 }
 
+/** As long as this window shows it, no other one goes on with it. The result takes that back. */
+export const holdDraft = (scope: AssistantScope): (() => void) => ownUnsent(draftKey(scope)).hold()
+
 /** It is stored; the next one is another. */
 export function endDraft(scope: AssistantScope, sessionId: string): void {
-  if (readUnsaved(draftKey(scope))?.value === sessionId) dropUnsaved(draftKey(scope))
+  const key = draftKey(scope)
+  const own = ownUnsent(key)
+  if ((drafts.get(key) ?? own.read()?.value) !== sessionId) return
+  own.drop()
+  drafts.delete(key)
 }
 
 /** The author has begun a message before choosing what about. Chips mean the former novel, so with them all stays there. */
@@ -76,14 +88,14 @@ export function saveWordsOfDeleted(sessionId: string, scope: AssistantScope): bo
   if (!hasWords(written)) return false
   const begun = draftSessionId(scope)
   if (hasBook(sessionId)) noteBook(begun)
-  const there = readUnsent(begun)
-  // Another window may have shown the same words.
-  if (!serializeComposerParts(there).startsWith(serializeComposerParts(written)))
-    keepUnsent(begun, inFrontOf(written, there))
+  keepUnsent(begun, inFrontOf(written, readUnsent(begun)))
   keepUnsent(sessionId, [])
   if (draftImagesOf(begun).length === 0) moveDraftImages(sessionId, begun)
   return true
 }
+
+/** As long as a field shows them, no other window takes these words for left behind. The result takes that back. */
+export const holdUnsent = (sessionId: string): (() => void) => ownUnsent(unsentTextKey(sessionId)).hold()
 
 export function readUnsent(sessionId: string): ComposerPart[] {
   return unsentOf(sessionId).written
@@ -136,7 +148,7 @@ export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]
 function unsentOf(sessionId: string): Unsent {
   const unsent = known.get(sessionId)
   if (unsent) return unsent
-  const stored = readUnsaved(unsentTextKey(sessionId))?.value
+  const stored = ownUnsent(unsentTextKey(sessionId)).read()?.value
   const { written, onItsWay, messageId }: Partial<Unsent> = isRecord(stored) ? stored : {}
   return { written: readSegments(written) ?? [], onItsWay: readSegments(onItsWay) ?? [], messageId }
 }
@@ -146,8 +158,9 @@ function keep(sessionId: string, unsent: Unsent): void {
   const parts = [...unsent.onItsWay, ...unsent.written]
   // A message on its way may be a picture alone.
   const isSomething = parts.length > 0 || unsent.messageId !== undefined
-  if (isSomething && !mayRepeatBook(sessionId, parts)) keepUnsaved(unsentTextKey(sessionId), unsent)
-  else dropUnsaved(unsentTextKey(sessionId))
+  const own = ownUnsent(unsentTextKey(sessionId))
+  if (isSomething && !mayRepeatBook(sessionId, parts)) own.keep(unsent)
+  else own.drop()
 }
 
 /** Long words beside a book: the disk has them only once they were held against its text. */

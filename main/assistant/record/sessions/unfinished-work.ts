@@ -9,7 +9,8 @@ import { listSessionIdsCarryingUnconsumedPitchBrief } from '../pitch/briefs.ts'
 export function listSessionIdsWithUnfinishedWork(connection: Connection): Set<string> {
   const found = connection
     .prepare(
-      `SELECT substr(key, instr(key, ':') + 1) FROM unsaved_texts
+      // A window that has found another one's words under the key keeps its own behind " @".
+      `SELECT substr(key, instr(key, ':') + 1, instr(key || ' @', ' @') - instr(key, ':') - 1) FROM unsaved_texts
          WHERE json IS NOT NULL AND substr(key, 1, instr(key, ':')) IN (SELECT value FROM json_each(?))
        UNION SELECT session_id FROM research_analysis_drafts
        UNION SELECT session_id FROM agent_template_drafts WHERE status = 'editing'

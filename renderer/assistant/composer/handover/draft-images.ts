@@ -4,15 +4,8 @@ import {
   MAX_IMAGE_IMPORT_BYTES,
   parseAssistantImages,
 } from '../../../../shared/media/index.ts'
-import {
-  dropUnsaved,
-  keepUnsaved,
-  type MessageKey,
-  pictureErrorKey,
-  quillVane,
-  readUnsaved,
-} from '../../../shell/index.ts'
-import { unsentImagesKey } from '../../unsent-storage.ts'
+import { type MessageKey, pictureErrorKey, quillVane } from '../../../shell/index.ts'
+import { ownUnsent, unsentImagesKey } from '../../unsent-storage.ts'
 import { fitPhoto } from './fit-photo.ts'
 
 /** A picture that goes along with the next message. */
@@ -34,7 +27,7 @@ export const useDraftImages = create<Readonly<Record<string, readonly DraftImage
 export function draftImagesOf(sessionId: string): readonly DraftImage[] {
   const known = useDraftImages.getState()[sessionId]
   if (known) return known
-  const stored = readUnsaved(unsentImagesKey(sessionId))?.value
+  const stored = ownUnsent(unsentImagesKey(sessionId)).read()?.value
   const images = parseAssistantImages(stored).map((image) => ({ key: image.id, name: image.name, image }))
   useDraftImages.setState({ [sessionId]: images })
   return images
@@ -44,8 +37,9 @@ function change(sessionId: string, next: (images: readonly DraftImage[]) => read
   const images = next(draftImagesOf(sessionId))
   useDraftImages.setState({ [sessionId]: images })
   const ready = images.flatMap(({ image }) => image ?? [])
-  if (ready.length > 0) keepUnsaved(unsentImagesKey(sessionId), ready)
-  else dropUnsaved(unsentImagesKey(sessionId))
+  const own = ownUnsent(unsentImagesKey(sessionId))
+  if (ready.length > 0) own.keep(ready)
+  else own.drop()
 }
 
 /** False: together they would be too many, and none was taken. */

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
-import { endDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/index.ts'
+import { endDraft, holdDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
 import { useShownPage } from '../../use-shown-page.ts'
@@ -59,6 +59,9 @@ export function useMountedSession(isPage: boolean) {
     if (mounted && saveWordsOfDeleted(mounted.sessionId, scope)) mountDraft(scope, false)
     else void mountLatest(scope)
   })
+
+  const draftScope = mounted?.isDraft ? mounted.scope : undefined
+  useEffect(() => draftScope && holdDraft(draftScope), [draftScope])
 
   const stored = useRef<string>(null)
   /**
