@@ -124,7 +124,8 @@ export function buildRunReceiptSummary(
       .map(({ call }) => labelOf(call, language))
     return labels.length ? `- ${buckets[name]}：${counted(labels, language)}。` : []
   })
-  return [opening, ...lines, closing].join('\n')
+  // Without the empty line it would belong to the last point of the list.
+  return [opening, ...lines, '', closing].join('\n')
 }
 
 function bucketOf(

@@ -139,8 +139,9 @@ test.each([
   ],
   ['a tool that nobody knows', { code: 'UNKNOWN_TOOL' }, ['doesn’t exist here']],
   ['what an earlier version refused', { error: 'Unknown tool: fly' }, ['doesn’t exist here']],
+  ['what a still earlier one refused', 'Error executing tool: Unknown tool: fly', ['doesn’t exist here']],
 ])('of %s the card says what there is instead', async (_case, refusal, expected) => {
-  const resultPreview = JSON.stringify({ ok: false, ...refusal })
+  const resultPreview = typeof refusal === 'string' ? refusal : JSON.stringify({ ok: false, ...refusal })
   await show(call('read_file', { state: 'error', resultPreview }))
   await act(async () => void fireEvent.click(screen.getByRole('button')))
   for (const text of expected) expect(document.body.textContent).toContain(text)
@@ -196,6 +197,26 @@ test.each([
   await show({ ...proposal('replace_document', { title: 'The end' }), argsText })
   expect(document.body.textContent).toContain('The end')
   button('Use this version')
+})
+
+test('a plan that was read, and a relationship that has ended, stand behind their rows', async () => {
+  const chapters = [{ chapterTitle: 'Rain', goal: 'She leaves.', beats: ['Mei packs'], status: 'pending' }]
+  await show(call('read_plan', { resultPreview: JSON.stringify({ chapters }) }))
+  fireEvent.click(screen.getAllByRole('button')[0]!)
+  expect(document.body.textContent).toMatch(/Rain.*She leaves\..*Mei packs/)
+  cleanup()
+  const ended = {
+    sourceName: 'Mei',
+    targetName: 'Wren',
+    changes: [
+      { action: 'set', relationType: 'sister' },
+      { action: 'clear', relationType: null, chapter: { number: 7 } },
+    ],
+  }
+  const items = [{ name: 'Mei', type: 'character', relations: [], relationshipHistory: [ended] }]
+  await show(call('read_assets', { resultPreview: JSON.stringify({ items }) }))
+  fireEvent.click(screen.getAllByRole('button')[0]!)
+  expect(document.body.textContent).toMatch(/Mei → Wren.*sister: ended · Chapter 7/)
 })
 
 test('a helper that was approved and could not begin says why', async () => {

@@ -69,7 +69,7 @@ const REASONS = new Map(
 )
 
 /** Earlier versions had no codes for these. */
-const SENTENCES: readonly [said: RegExp, reason: Reason][] = [
+const SENTENCES: readonly [sentence: RegExp, reason: Reason][] = [
   [/^Unknown tool:/, 'unknownTool'],
   [/Evidence check failed|quote (?:does not|must) match|quotes match several reading groups/i, 'quoteCheck'],
   [/^(?:Input validation failed for tool|RESEARCH_INPUT_INVALID|REPORT_VALIDATION_FAILED) /, 'validation'],
@@ -82,11 +82,12 @@ const SENTENCES: readonly [said: RegExp, reason: Reason][] = [
 
 /** Why a call did not work, in the author's words. What the tool itself has said may hold paths and ids. */
 export function toolFailureKey({ resultPreview }: ToolItem): MessageKey {
+  const said = resultPreview?.replace(/^Error executing tool: /, '') ?? null
   // Tools that read files say it with their status, earlier ones in the error or in nothing but a sentence.
-  const { status, code = status, error = resultPreview } = parsedRecord(resultPreview)
+  const { status, code = status, error = said } = parsedRecord(said)
   const reason =
     REASONS.get(String(code)) ??
     REASONS.get(String(error)) ??
-    SENTENCES.find(([said]) => said.test(String(error)))?.[1]
+    SENTENCES.find(([sentence]) => sentence.test(String(error)))?.[1]
   return `ai.assistant.toolFailure.${reason ?? 'generic'}`
 }

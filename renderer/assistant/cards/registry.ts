@@ -37,6 +37,7 @@ export type CardName =
   | 'novels'
   | 'overview'
   | 'plan'
+  | 'planRead'
   | 'sceneState'
   | 'storyEvents'
   | 'characterKnowledge'
@@ -66,7 +67,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   search_novel_content: ['search', Search, 'documentSearch'],
   read_chapter_content: ['readChapter', BookOpen, 'documentRead'],
   write_planned_chapter: ['writeChapter', FilePen, 'documentWrite'],
-  read_plan: ['readPlan', ListTree],
+  read_plan: ['readPlan', ListTree, 'planRead'],
   create_project: ['createProject', FilePen, 'world'],
   read_project_metadata: ['readMetadata', FileText, 'novel'],
   manage_project_metadata: ['writeMetadata', FilePen, 'world'],
@@ -79,7 +80,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   list_outline_nodes: ['readOutline', LibraryBig, 'outline'],
   list_chapters: ['readOutline', BookOpen, 'outline'],
   manage_outline_nodes: ['writeOutline', FilePen, 'world'],
-  list_chapter_plans: ['readPlan', BookOpen],
+  list_chapter_plans: ['readPlan', BookOpen, 'planRead'],
   manage_chapter_plans: ['writePlan', FilePen, 'plan'],
   read_scene_state: ['story', FileText, 'sceneState'],
   lint_prose: ['lint', FileText, 'proseHints'],

@@ -8,7 +8,7 @@ import { DocumentReadRenderer, DocumentSearchRenderer, DocumentWriteRenderer } f
 import { GenericToolRenderer } from './generic-tool.tsx'
 import { HelperToolRenderer } from './helpers.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
-import { PlanToolRenderer } from './plans/index.ts'
+import { PlanReadRenderer, PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
 import { ResearchRenderer, ResearchToolRenderer } from './research/index.ts'
 import { SkillsReadRenderer } from './skills/index.ts'
@@ -38,6 +38,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   novels: ProjectListToolRenderer,
   overview: WritingOverviewToolRenderer,
   plan: PlanToolRenderer,
+  planRead: PlanReadRenderer,
   sceneState: SceneStateRenderer,
   storyEvents: StoryEventsRenderer,
   characterKnowledge: CharacterKnowledgeRenderer,

@@ -88,8 +88,11 @@ interface ReadEarlierProps {
   known: ToolName | undefined
 }
 
+/** There was no such event. */
+const NOTHING = { groups: [], count: 0 }
+
 function ReadEarlier({ item, value, known }: ReadEarlierProps) {
-  const facts = useFacts(value, known)
+  const facts = useFacts(value, known) ?? (isRecord(value) && value.event === null ? NOTHING : undefined)
   return facts ? <LookedUp item={item} {...facts} /> : <GenericToolRenderer item={item} />
 }
 

@@ -80,6 +80,7 @@ test.each<[string, object, unknown, string, string?]>([
     'Rows the ferry.',
   ],
   ['update_asset', { assetId: 'a', occurredAtSort: 0 }, {}, 'Mei changed', 'Story time0'],
+  ['get_event_context', { eventId: 'e' }, { event: null }, '0 found', 'Nothing is recorded yet.'],
   ['update_asset', { assetId: 'a', name: 'May' }, { success: false }, 'Mei not changed', 'May'],
   [
     'upsert_outline',

@@ -38,14 +38,15 @@ export function useNamedChange(change: WorldChange, { args }: Told): WorldChange
     change.things.flatMap(({ fields }) =>
       fields.flatMap(({ field, after }) => (field === wanted && after ? after : [])),
     )
-  const isNameless = change.things.some(({ name }) => name === '')
-  const nameOf = useNames({
-    assets: [...(isNameless && assetId ? [assetId] : []), ...idsIn('viewpoint')],
-    volumes: idsIn('volume'),
+  const nameOf = useNames({ assets: idsIn('viewpoint'), volumes: idsIn('volume') })
+  const { value: asset } = useRead(`earlier-asset:${assetId}`, () => quillVane.getAsset({ id: assetId }), {
+    isEnabled: assetId !== '',
   })
   const things = change.things.map((thing) => ({
     ...thing,
-    name: thing.name || (nameOf(assetId) ?? textOf(args.name) ?? t('ai.assistant.artifact.assetTitle')),
+    // Most calls said nothing of it.
+    kind: thing.kind === 'custom' ? (asset?.type ?? thing.kind) : thing.kind,
+    name: thing.name || (asset?.name ?? textOf(args.name) ?? t('ai.assistant.artifact.assetTitle')),
     fields: thing.fields.flatMap((field) => {
       if (!field.after || (field.field !== 'viewpoint' && field.field !== 'volume')) return field
       const after = nameOf(field.after)

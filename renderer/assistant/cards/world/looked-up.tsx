@@ -97,8 +97,18 @@ function artifactOf(kind: string, id: unknown, name: unknown, more: object): Art
 export const isImportance = (value: unknown): value is AssetImportance =>
   (ASSET_IMPORTANCES as readonly unknown[]).includes(value)
 
+/** Nothing for a relationship that still holds: it stands among the others. */
+function endOf({ sourceName, targetName, changes }: Fields): Fields[] {
+  const told = recordsOf(changes)
+  const last = told.at(-1)
+  if (last?.action !== 'clear') return []
+  const relationType = told.findLast((change) => textOf(change.relationType))?.relationType
+  return [{ sourceName, targetName, relationType, endedIn: last.chapter ?? {} }]
+}
+
 export function AssetsReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
+  const words = useStoryWords()
   const assets = recordsOf(parsedRecord(item.resultPreview).items)
   // Both of its ends may have been read.
   const relations = [
@@ -123,10 +133,24 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
         }),
       ),
     ),
-    group('assets.detail.relatedAssets', relations, ({ sourceName, targetName, relationType }) => ({
-      words: [`${String(sourceName)} → ${String(targetName)}`],
-      notes: [textOf(relationType)],
-    })),
+    group(
+      'assets.detail.relatedAssets',
+      [
+        ...relations,
+        ...assets.flatMap(({ relationshipHistory }) => recordsOf(relationshipHistory).flatMap(endOf)),
+      ],
+      ({ sourceName, targetName, relationType, endedIn }) => ({
+        words: [`${String(sourceName)} → ${String(targetName)}`],
+        notes: endedIn
+          ? [
+              t('assets.detail.stateCleared', {
+                facet: textOf(relationType) ?? t('assets.detail.relatedAssets'),
+              }),
+              words.chapter((endedIn as Fields).number),
+            ]
+          : [textOf(relationType)],
+      }),
+    ),
   ]
   const { name, keyword } = parsedRecord(item.argsText)
   const about = item.toolName === 'list_assets' ? [name, keyword] : assets.map((asset) => asset.name)

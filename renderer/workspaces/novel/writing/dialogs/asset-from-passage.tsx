@@ -18,6 +18,7 @@ import {
   useTranslation,
   useUnsavedForm,
 } from '../../../../shell/index.ts'
+import { TagInput } from '../../../assets/form/fields/tag-input.tsx'
 import type { NotedPassage } from './note-passage.ts'
 import { OutlineDialog, TitleField } from './outline-dialog.tsx'
 
@@ -154,6 +155,13 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
         autoSize
         value={coreSetting}
         onChange={(value) => form.change({ coreSetting: value })}
+      />
+      <TagInput
+        label={t('assets.workbench.tagsLabel')}
+        placeholder={t('assets.workbench.tagsPlaceholder')}
+        value={tags}
+        isDisabled={drafting.isPending}
+        onValueChange={(value) => form.change({ tags: value })}
       />
       {error && <StatusMessage tone="error">{error}</StatusMessage>}
       <ConfirmDialog

@@ -166,7 +166,7 @@ test('what an author corrects after an asset was made, but not linked, is kept i
 })
 
 test('a model fills in an asset once its author has agreed, and what they write meanwhile stays', async () => {
-  const draft = { name: 'Odile', coreSetting: 'A keeper.', tags: [] }
+  const draft = { name: 'Odile', coreSetting: 'A keeper.', tags: ['widow'] }
   let answer = (_draft: object) => {}
   api.extractAssetDraftFromText.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   render(<AssetFromPassage {...passage} onClose={onClose} />)
@@ -180,4 +180,6 @@ test('a model fills in an asset once its author has agreed, and what they write 
   answer(draft)
   await screen.findByDisplayValue('Odile')
   expect(field('核心设定')).toHaveProperty('value', 'She fears the sea.')
+  // Nothing is stored that its author has not seen.
+  screen.getByText('widow')
 })
