@@ -201,7 +201,7 @@ test('after each failure "Continue" still means what the author has pointed at',
 
 test('"Copy" takes along what the author reads', async () => {
   const writeText = vi.fn(async () => {})
-  vi.stubGlobal('navigator', { ...navigator, clipboard: { writeText } })
+  vi.stubGlobal('navigator', { clipboard: { writeText } })
   const said = `See app://projects/x/chapters/y/body.md. ${WITHHELD_NOTICE}`
   show({ messages: [asked('m1', 'r1')], turns: turnsOf(ended('r1', said)), runId: 'r1' })
   fireEvent.click(screen.getAllByRole('button', { name: 'Copy' }).at(-1)!)
