@@ -12,7 +12,7 @@ export async function writeChapter(program: Program, chapterId: string, text: st
   const doc = new Y.Doc()
   Y.applyUpdate(doc, Uint8Array.from(opened.state))
   const before = Y.encodeStateVector(doc)
-  insertNodes(bodyOf(doc), 0, [paragraphOf(text)])
+  insertNodes(bodyOf(doc), 0, text.split('\n').map(paragraphOf))
   const update = {
     chapterId,
     connectionToken: opened.connectionToken,

@@ -16,6 +16,7 @@ import {
 } from '../../../editor/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
+import { ApprovedPassagePlugin } from './place/approved-passage-plugin.tsx'
 import { PlacePlugin } from './place/place-plugin.tsx'
 import type { ChapterIssues } from './report/chapter-issues.ts'
 import { FindingMarks } from './report/finding-marks.tsx'
@@ -57,6 +58,7 @@ export const ChapterProse = memo(function ChapterProse({
     >
       <ChapterEditor key={editor.chapterId} {...editor} fontFamily={view.fontFamily} fontSize={view.fontSize}>
         <PlacePlugin projectId={projectId} chapterId={editor.chapterId} />
+        <ApprovedPassagePlugin />
         <FindAndReplace
           store={find}
           frame={frame}

@@ -1,0 +1,34 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { $getRoot } from 'lexical'
+import { useEffect } from 'react'
+import { locateMentionText } from '../../../../editor/index.ts'
+import { onApproved } from '../../../../shell/index.ts'
+
+/** Until what was approved is written. Later, it would only pull the author away from where they are by then. */
+const WAIT_MS = 5000
+
+/** After a yes to the assistant the changed passage comes into view. */
+export function ApprovedPassagePlugin() {
+  const [editor] = useLexicalComposerContext()
+  useEffect(() => {
+    let stop = () => {}
+    const leave = onApproved((passage) => {
+      stop()
+      const unregister = editor.registerUpdateListener(({ editorState }) => {
+        if (!editorState.read(() => $getRoot().getTextContent()).includes(passage)) return
+        stop()
+        locateMentionText(editor, passage)
+      })
+      const timer = setTimeout(() => stop(), WAIT_MS)
+      stop = () => {
+        unregister()
+        clearTimeout(timer)
+      }
+    })
+    return () => {
+      leave()
+      stop()
+    }
+  }, [editor])
+  return null
+}
