@@ -106,7 +106,7 @@ test('a memory that was changed or deleted elsewhere loses neither that nor what
   await write('No dreams, no prophecies.')
   act(() => remember('wish', 'No dreams in the first chapter.'))
   await save()
-  await screen.findByText(/elsewhere meanwhile: No dreams in the first chapter/)
+  await screen.findByText(/Written elsewhere: No dreams in the first chapter/)
   expect(stored).toMatchObject([{ content: 'No dreams in the first chapter.' }])
   await save()
   await screen.findByText('No dreams, no prophecies.', { selector: 'p' })
