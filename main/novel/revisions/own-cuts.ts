@@ -25,11 +25,24 @@ export function keepLargeCut(connection: Connection, chapterId: string, textNow:
 
 /** Whether half of a text is gone, or a long passage of it. A paragraph that is being written anew is no loss. */
 export function isLargeCut(before: string, now: string): boolean {
+  const large = Math.min(LONG_PASSAGE, before.length / 2)
+  // After most pauses that is all there is to look at.
+  if (lengthOfChange(before, now) < large) return false
   // By clauses, so that a name that changes everywhere takes nothing away.
   const gone = missing(before, now, /[\n.,;:!?。，、；：！？…]+/).reduce((sum, { length }) => sum + length, 0)
   if (gone >= LONG_PASSAGE) return true
-  if (gone < before.length / 2) return false
+  if (gone < large) return false
   return now.trim() === '' || missing(before, now, /\n+/).length > 1
+}
+
+/** How many characters of a text lie between the ends that another one shares with it. */
+function lengthOfChange(before: string, now: string): number {
+  const shorter = Math.min(before.length, now.length)
+  let start = 0
+  while (start < shorter && before[start] === now[start]) start++
+  let end = 0
+  while (end < shorter - start && before.at(-1 - end) === now.at(-1 - end)) end++
+  return before.length - start - end
 }
 
 function missing(before: string, now: string, end: RegExp): string[] {
