@@ -48,5 +48,5 @@ test('an editor that cannot show what comes closes, so that nobody writes where 
   bodyOf(newer).insertEmbed(0, verse)
   pushes.write!(Y.encodeStateAsUpdate(newer))
   await waitFor(() => expect(isEditable()).toBe('false'))
-  screen.getByRole('button', { name: '重新打开' })
+  await screen.findByRole('button', { name: '重新打开' })
 })
