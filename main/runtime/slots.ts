@@ -105,6 +105,8 @@ export interface Slots extends Registrars {
   interruptNonTerminalRuns: (connection: Connection, reasonCode: string, now: number) => string[]
   interruptNonTerminalSubagents: (connection: Connection, now: number) => void
   recoverDeconstructionTasks: (connection: Connection, now: number) => void
+  /** Brings to other computers what was written just now, as far as that goes in a moment. */
+  sendLastChanges: (database: LocalDatabase) => Promise<void>
   closePublicWebReader: () => Promise<void>
   disposeConsistencyReviewScheduler: () => void
   /** Rejects unless every edit that is still in the crash spool has reached the journal. */
@@ -169,6 +171,7 @@ const NEUTRAL: Slots = {
   interruptNonTerminalRuns: () => [],
   interruptNonTerminalSubagents: nothing,
   recoverDeconstructionTasks: nothing,
+  sendLastChanges: settled,
   closePublicWebReader: settled,
   disposeConsistencyReviewScheduler: nothing,
   flushChapterRecoverySpool: settled,

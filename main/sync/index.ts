@@ -5,7 +5,7 @@ import { connectPreferencePorts } from '../shell/index.ts'
 import { pruneResolvedConflicts } from './conflicts/conflicts.ts'
 import { registerMetadataSyncHandlers } from './health/handlers.ts'
 import { registerHostedBatchHandlers } from './hosted/index.ts'
-import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts'
+import { getActiveCloudSyncSessionManager, installCloudSync, sendLastChanges } from './install.ts'
 import { getVaultOwner } from './outbox/index.ts'
 import { accountRows } from './rows/cycle.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
@@ -14,6 +14,7 @@ import { pullChapterTexts } from './texts/install.ts'
 
 export const syncSubsystem: Subsystem = {
   installCloudSync,
+  sendLastChanges,
   pruneResolvedConflicts,
   registerMetadataSyncHandlers,
   registerHostedBatchHandlers,

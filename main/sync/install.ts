@@ -3,6 +3,7 @@ import {
   type Connection,
   type LocalDatabase,
   runtimeShutdownRegistry,
+  systemEnv,
   warnMetadata,
 } from '../runtime/index.ts'
 import {
@@ -14,7 +15,12 @@ import {
 } from '../shell/index.ts'
 import { notePreparation } from './health/health.ts'
 import { startOutboxTidying } from './outbox-tidying.ts'
-import { bindVaultOwner, getVaultOwner } from './outbox/index.ts'
+import {
+  bindVaultOwner,
+  connectOutboxPorts,
+  getVaultOwner,
+  hasDueMetadataOperations,
+} from './outbox/index.ts'
 import { runPictureCycle } from './pictures/cycle.ts'
 import { PICTURE_INTERVAL_MS } from './pictures/limits.ts'
 import { installAccountMediaSession } from './pictures/media-session.ts'
@@ -24,7 +30,8 @@ import { PulledNews } from './rows/news.ts'
 import type { IdentityAuth } from './session/lease.ts'
 import { CloudSyncSessionManager } from './session/manager.ts'
 import { CloudSyncSession } from './session/session.ts'
-import { startChapterYjsSync } from './texts/install.ts'
+import { CHAPTER_YJS_CYCLE_MUTEX_KEY, startChapterYjsSync } from './texts/install.ts'
+import { listConvergenceTargets } from './texts/targets.ts'
 import { TrashSweeper } from './trash-sweeper.ts'
 
 let active: CloudSyncSessionManager | undefined
@@ -63,15 +70,21 @@ export function installCloudSync(database: LocalDatabase): void {
   )
   runtimeShutdownRegistry.registerCycle('recycle-retention', sweeper.start())
   runtimeShutdownRegistry.registerCycle('outbox-tidying', startOutboxTidying(database))
+  const rows = {
+    mutexKey: 'metadata',
+    async run(session: CloudSyncSession) {
+      await runMetadataCycle(session, { db: database, news, onPulled: () => sweeper.notePull() })
+      await database.enqueueWrite((connection) => notePreparation(connection, session.userId))
+    },
+  }
+  const [changeRecorded, stopWaiting] = manager.runWhenWritten(rows)
+  runtimeShutdownRegistry.registerCycle('changed-rows', stopWaiting)
+  runtimeShutdownRegistry.registerCycle('recorded-changes', connectOutboxPorts({ changeRecorded }))
   runtimeShutdownRegistry.registerCycle(
     'metadata-sync',
     manager.driveSessionCycle({
+      ...rows,
       intervalMs: METADATA_SYNC_INTERVAL_MS,
-      mutexKey: 'metadata',
-      async run(session) {
-        await runMetadataCycle(session, { db: database, news, onPulled: () => sweeper.notePull() })
-        await database.enqueueWrite((connection) => notePreparation(connection, session.userId))
-      },
       shouldContinue: (session) => hasMetadataSyncWork(database, session),
     }),
   )
@@ -85,6 +98,19 @@ export function installCloudSync(database: LocalDatabase): void {
   )
   runtimeShutdownRegistry.registerCycle('chapter-yjs-sync', startChapterYjsSync(manager, { database, news }))
   void manager.reevaluate()
+}
+
+/** Before the program ends: a chapter goes with its row. */
+export async function sendLastChanges(database: LocalDatabase): Promise<void> {
+  const owner = active?.getCurrentSession()?.userId
+  const isOwed =
+    owner !== undefined &&
+    database.read(
+      (connection) =>
+        hasDueMetadataOperations(connection) ||
+        listConvergenceTargets(connection, { owner, now: systemEnv.now(), limit: 1 }).length > 0,
+    )
+  if (isOwed) await active?.runLastCycles(['metadata', CHAPTER_YJS_CYCLE_MUTEX_KEY])
 }
 
 /** Whose data is mounted, for as long as they are signed in. */

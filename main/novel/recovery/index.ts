@@ -6,7 +6,7 @@ export {
   hasChapterRecovery,
   reviveChapter,
 } from './capture.ts'
-export { noteRestoredElsewhere } from './copies.ts'
+export { copyIdOf, noteRestoredElsewhere } from './copies.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
 export { closeGap, readNeighbours } from './neighbours.ts'
 export {

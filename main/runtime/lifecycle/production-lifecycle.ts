@@ -49,6 +49,7 @@ export function createProductionRuntimeLifecycle(
         slots.recoverDeconstructionTasks(connection, now)
       })
     },
+    sendLastChanges: () => slots.sendLastChanges(database),
     stopBackgroundCycles: () => runtimeShutdownRegistry.stopCycles(),
     drainWebResources: slots.closePublicWebReader,
     disposeConsistencyScheduler: slots.disposeConsistencyReviewScheduler,

@@ -68,6 +68,7 @@ export interface RuntimeLifecycleDeps {
   }
   drainToolExecutions(timeoutMs: number): Promise<void>
   markInterrupted(): Promise<void>
+  sendLastChanges?(): Promise<void>
   stopBackgroundCycles(): void
   drainWebResources?(): Promise<void>
   disposeConsistencyScheduler(): void
@@ -201,6 +202,8 @@ export function createApplicationRuntimeLifecycle(
     }
     const { hadActiveWork } = admission
 
+    const sendLastChanges = () =>
+      deps.sendLastChanges?.().catch((error: unknown) => reportFailure('stop_schedulers', error))
     const phases: {
       phase: QuiescePhase
       budgetMs: () => number
@@ -221,6 +224,7 @@ export function createApplicationRuntimeLifecycle(
         phase: 'stop_schedulers',
         budgetMs: timeLeft,
         work: async () => {
+          await sendLastChanges()
           deps.stopBackgroundCycles()
           await deps.drainWebResources?.()
           deps.disposeConsistencyScheduler()

@@ -80,6 +80,7 @@ export {
 } from './identity.ts'
 export { noteEntityChange } from './news.ts'
 export {
+  connectOutboxPorts,
   queueSyncOperation,
   recordEntityCreate,
   recordEntityCreates,

@@ -1,4 +1,4 @@
-import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { type Connection, definePorts, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { findNewestOperation, type SyncOperationType } from './delivery.ts'
 import { type EntityTable, keyConditionOf, keyValuesOf } from './entity-registry.ts'
 import { recordEntityOrigin } from './evidence.ts'
@@ -137,6 +137,12 @@ export function recordLocalSyncOperation(
   )
 }
 
+const outboxPorts = definePorts({
+  /** Something has been written that other computers are to have. */
+  changeRecorded: (): void => {},
+})
+export const connectOutboxPorts = outboxPorts.connect
+
 type QueuedChange = LocalChange & { deviceId: string; contentHash?: string | null }
 
 export function recordSyncOperation(
@@ -145,6 +151,7 @@ export function recordSyncOperation(
   env: Env = systemEnv,
 ): string {
   noteEntityChange(connection, change.entityTable, change.payload)
+  outboxPorts.ports.changeRecorded()
   return queueSyncOperation(connection, change, env)
 }
 

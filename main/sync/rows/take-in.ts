@@ -1,5 +1,6 @@
 import {
   captureChapterRecovery,
+  copyIdOf,
   forgetCloudTexts,
   hasChapterRecovery,
   novelPorts,
@@ -107,10 +108,13 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     }
     return true
   }
-  // Somebody has only moved it, or numbered it anew since another one before it went.
-  if (queued === 'delete' && !theirs.deleted && hasWordsOf(table, theirs.payload, known.confirmedWords)) {
-    goOver(connection, theirs, 'delete', env)
-    return false
+  if (queued === 'delete' && !theirs.deleted) {
+    // Somebody has only moved it, or numbered it anew since another one before it went.
+    const isUnwritten = hasWordsOf(table, theirs.payload, known.confirmedWords)
+    if (isUnwritten || passToCopy(connection, theirs, known, receiver)) {
+      goOver(connection, theirs, 'delete', env)
+      return false
+    }
   }
   if (mine.deleted_at === null && !theirs.deleted) {
     const versions = { mine, theirs, known }
@@ -216,6 +220,30 @@ function keepAsking(
     !hasWordsOf(table, conflict.theirs, known.confirmedWords)
   if (mayBeOwn && !hasSameWords(table, payload, conflict.theirs))
     keepForRecovery(connection, { owner, table, localId, payload: conflict.theirs }, env)
+  return true
+}
+
+/**
+ * What was deleted here may be out of the trash again, as a copy. It is there once, then, and the copy gets what others have written
+ * meanwhile. Answers whether there is one.
+ */
+function passToCopy(
+  connection: Connection,
+  { entityType: table, localId, payload }: RemoteRow,
+  { confirmedWords }: KnownCopy,
+  { owner, env }: Receiver,
+): boolean {
+  if (table !== 'chapters' && table !== 'outline_nodes') return false
+  const copyId = copyIdOf(connection, table, localId)
+  const mine = readRowToSend(connection, table, copyId)
+  if (!mine) return false
+  const theirs = { ...mine, ...sentWordsOf(table, payload) }
+  const { row, contested } = joinRows(table, { mine, theirs, before: confirmedWords })
+  if (contested.length > 0) keepForRecovery(connection, { owner, table, localId, payload }, env)
+  if (hasSameWords(table, mine, row)) return true
+  const version = mine.version as number
+  writeJoinedRow(connection, { entityType: table, localId: copyId, payload: row, version }, env)
+  recordEntityUpdate(connection, table, copyId, env)
   return true
 }
 

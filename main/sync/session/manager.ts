@@ -1,5 +1,5 @@
-import { warnErrorMetadata } from '../../runtime/index.ts'
-import { CONTINUE_MS } from './limits.ts'
+import { systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
+import { CONTINUE_MS, LAST_CYCLES_MS, WRITTEN_MS } from './limits.ts'
 import type { CloudSyncSession } from './session.ts'
 
 /** Why there is no session. */
@@ -15,11 +15,14 @@ interface ManagerOptions {
   openSession(userId: string): CloudSyncSession
 }
 
-interface DrivenCycle {
-  intervalMs: number
+interface Cycle {
   /** Cycles with the same key never run at the same time. */
   mutexKey: string
   run: (session: CloudSyncSession) => Promise<void>
+}
+
+interface DrivenCycle extends Cycle {
+  intervalMs: number
   /** Whether a run that went well has left work. */
   shouldContinue?: (session: CloudSyncSession) => boolean
 }
@@ -32,6 +35,8 @@ export class CloudSyncSessionManager {
   readonly #options: ManagerOptions
   readonly #cyclesInFlight = new Map<string, Promise<void>>()
   readonly #drivenTicks = new Set<() => void>()
+  /** By the keys of their cycles. */
+  readonly #drivenRuns = new Map<string, Cycle['run']>()
   readonly #stopListening: () => void
   #session: CloudSyncSession | undefined
   #restoring: CloudSyncSession | undefined
@@ -144,13 +149,53 @@ export class CloudSyncSessionManager {
     }
     const timer = setInterval(tick, intervalMs)
     this.#drivenTicks.add(tick)
+    this.#drivenRuns.set(mutexKey, run)
     tick()
     return () => {
       isStopped = true
       clearTimeout(continuation)
       clearInterval(timer)
       this.#drivenTicks.delete(tick)
+      this.#drivenRuns.delete(mutexKey)
     }
+  }
+
+  /** The first result is called when something was written, and a cycle begins soon after; the second one stops that. */
+  runWhenWritten({ mutexKey, run }: Cycle): [noteWriting: () => void, stop: () => void] {
+    let timer: NodeJS.Timeout | undefined
+    const begin = () => {
+      timer = undefined
+      const session = this.getCurrentSession()
+      if (!session) return
+      let hasRun = false
+      const body = () => {
+        hasRun = true
+        return run(session)
+      }
+      this.runExclusiveCycle(mutexKey, body)
+        // One that was on its way already may have missed it.
+        .then(() => hasRun || noteWriting())
+        // The cycle keeps how it went.
+        .catch(() => {})
+    }
+    const noteWriting = () => {
+      if (this.getCurrentSession()) timer ??= setTimeout(begin, WRITTEN_MS)
+    }
+    return [noteWriting, () => clearTimeout(timer)]
+  }
+
+  /** Brings away what was written last, one cycle after the other, before the program ends. Nobody waits long for that. */
+  async runLastCycles(mutexKeys: readonly string[]): Promise<void> {
+    const session = this.getCurrentSession()
+    if (!session) return
+    const runAll = async () => {
+      for (const key of mutexKeys) {
+        const run = this.#drivenRuns.get(key)
+        if (run) await this.runAfterCycle(key, () => run(session))
+      }
+    }
+    // What does not get away now goes with the next start.
+    await Promise.race([runAll().catch(() => {}), systemEnv.sleep(LAST_CYCLES_MS)])
   }
 
   dispose(): void {

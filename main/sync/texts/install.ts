@@ -12,7 +12,7 @@ import type { PulledNews } from '../rows/news.ts'
 import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { ChapterTextCycle } from './cycle.ts'
-import { CHAPTER_SYNC_INTERVAL_MS, PUSH_DEBOUNCE_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
+import { CHAPTER_SYNC_INTERVAL_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
 import { hasNeverPulled, lacksText, owesWholeTexts } from './targets.ts'
 
 let pullNow = async (_chapterIds: readonly string[], _mayBeUnsent: boolean): Promise<boolean> => true
@@ -52,27 +52,8 @@ export function startChapterYjsSync(
       database.read((connection) => owesWholeTexts(connection, { owner: userId, now: Date.now() })),
   })
 
-  let timer: NodeJS.Timeout | undefined
-  const signal = () => {
-    if (!manager.getCurrentSession()) return
-    timer ??= setTimeout(() => {
-      timer = undefined
-      const session = manager.getCurrentSession()
-      if (!session) return
-      let hasRun = false
-      const body = () => {
-        hasRun = true
-        return run(session)
-      }
-      manager
-        .runExclusiveCycle(CHAPTER_YJS_CYCLE_MUTEX_KEY, body)
-        // One that was on its way already may have missed these words.
-        .then(() => hasRun || signal())
-        // The cycle keeps how it went.
-        .catch(() => {})
-    }, PUSH_DEBOUNCE_MS)
-  }
-  const stopListening = setChapterYjsPushSignal(signal)
+  const [noteWriting, stopWriting] = manager.runWhenWritten({ mutexKey: CHAPTER_YJS_CYCLE_MUTEX_KEY, run })
+  const stopListening = setChapterYjsPushSignal(noteWriting)
   const nobodyWaits = pullNow
   pullNow = async (chapterIds, mayBeUnsent) => {
     const isHere = () =>
@@ -87,7 +68,7 @@ export function startChapterYjsSync(
   return () => {
     pullNow = nobodyWaits
     stopListening()
-    clearTimeout(timer)
+    stopWriting()
     stopCycle()
   }
 }

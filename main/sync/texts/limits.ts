@@ -2,8 +2,6 @@ import { SYNC_PACE } from '../pace.ts'
 
 /** Together with the pause below: words are in a chapter that is open on another computer within 20 s. */
 export const CHAPTER_SYNC_INTERVAL_MS = 15_000 * SYNC_PACE
-/** From the first word that is typed to the cycle that brings it away. */
-export const PUSH_DEBOUNCE_MS = 2_000
 export const PULL_PAGE_UPDATES = 100
 /** Longer ones go in parts. */
 export const LONG_UPDATE_BYTES = 1024 ** 2
