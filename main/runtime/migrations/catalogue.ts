@@ -207,8 +207,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   sync.SYNC_LOOKUPS_MIGRATION,
   sync.SYNC_CHAPTERS_ONLY_MIGRATION,
   sync.SYNCED_COLUMNS_MIGRATION,
+  sync.NO_EMPTY_CURSORS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 214
+export const SCHEMA_VERSION = 215

@@ -8,6 +8,7 @@ import {
 import { setAuthoritativeUsage } from '../../shell/index.ts'
 import { CLOUD_DELETION_STAGES, type CloudDeletion, type CloudDeletionReceipt } from '../outbox/index.ts'
 import type { CloudRequest } from '../session/lease.ts'
+import { firstCursor } from './cursor.ts'
 import { type DatasetFence, fenceFields, fenceOf } from './fence.ts'
 
 /** A row on its way to the cloud. */
@@ -82,11 +83,12 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
       const answer = await request((options) =>
         client.pullMetadataChanges({ deviceId, afterCursor, limit, ...fenceFields(fence) }, options),
       )
+      const cursor = firstCursor(answer.serverCursor, afterCursor)
       return {
         fence: fenceOf(answer),
         rows: answer.entities.map(rowFrom),
-        cursor: answer.serverCursor,
-        hasMore: answer.hasMore,
+        cursor,
+        hasMore: answer.hasMore && cursor !== afterCursor,
       }
     },
 

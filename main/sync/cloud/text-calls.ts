@@ -3,6 +3,7 @@ import { createClient, type Transport } from '@connectrpc/connect'
 import { SyncService } from '../../../proto/index.ts'
 import type { CloudRequest } from '../session/lease.ts'
 import { SYNC_SNAPSHOT_TIMEOUT_MS } from '../session/limits.ts'
+import { firstCursor } from './cursor.ts'
 import { type DatasetFence, fenceFields, fenceOf } from './fence.ts'
 import { CLIENT_UPDATE_ID_MAX_BYTES, SNAPSHOT_CHUNK_MAX_BYTES, SNAPSHOT_MAX_TOTAL_BYTES } from './limits.ts'
 
@@ -79,17 +80,17 @@ export function createTextCalls(transport: Transport, request: CloudRequest) {
           options,
         ),
       )
+      const cursor = firstCursor(answer.serverCursor, answer.updates.at(-1)?.serverCursor, afterCursor)
       return {
         fence: fenceOf(answer),
         updates: answer.updates.map((update): StreamedUpdate => ({
-          cursor: update.serverCursor,
+          cursor: firstCursor(update.serverCursor, '0'),
           bytes: update.update,
           isCompacted: update.compacted,
           serverCreatedAt: Number(update.serverCreatedAt),
         })),
-        // Some servers say none where nothing has come.
-        cursor: /^\d+$/.test(answer.serverCursor) ? answer.serverCursor : afterCursor,
-        hasMore: answer.hasMore,
+        cursor,
+        hasMore: answer.hasMore && cursor !== afterCursor,
       }
     },
 
@@ -105,7 +106,7 @@ export function createTextCalls(transport: Transport, request: CloudRequest) {
           chapterId: body.localChapterId,
           exists: body.exists && body.hasContent && !body.missingSnapshot,
           isDeleted: body.deleted,
-          lastCursor: body.latestCursor || '0',
+          lastCursor: firstCursor(body.latestCursor, '0'),
         })),
       }
     },

@@ -5,8 +5,14 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { answerInBrowser } from '../../../backend/test-browser.ts'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
-import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
-import { openAccountServices } from '../../shell/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  LocalDatabase,
+  SETTING_KEYS,
+  writeSetting,
+} from '../../runtime/index.ts'
+import { openAccountServices, patchAppPreferences } from '../../shell/index.ts'
 import { bindVaultOwner } from '../outbox/index.ts'
 import { registerMetadataSyncHandlers } from './handlers.ts'
 
@@ -83,6 +89,15 @@ test('whoever is told how much room there is hears when the cloud could not be a
   switches.isOut = () => false
   expect(await askAsPage('syncCleanupRetry', { id: 'a' })).toEqual({ queued: false, failure: 'invalid' })
   expect(await askAsPage('syncHealth')).not.toHaveProperty('resourceRefreshFailure')
+})
+
+test('who tries again is not told that all is synced before anything was', async () => {
+  mounted = dataOf(userId)
+  mounted.read((connection) => {
+    patchAppPreferences(connection, { cloudSyncEnabled: true })
+    writeSetting(connection, SETTING_KEYS.isSyncPrepared, true)
+  })
+  expect(await askAsPage('syncRetryNow')).toMatchObject({ failures: [], state: 'working' })
 })
 
 test('who tries again on a computer with the data of another account changes nothing there', async () => {

@@ -34,12 +34,14 @@ export function readSyncHealth(
   const ownerUserId = vaultOwner === currentUserId ? currentUserId : null
   const syncActive = enabled && ownerUserId !== null
   const failures = syncActive ? readFailures(connection, ownerUserId) : []
+  const checkedAt = ownerUserId === null ? null : readCheckedAt(connection, ownerUserId)
   const complete = readSetting(connection, SETTING_KEYS.isSyncPrepared) === true
   const stateOf = (): SyncHealthSnapshot['state'] => {
     if (currentUserId === null) return 'signed-out'
     if (vaultOwner !== null && ownerUserId === null) return 'different-account'
     if (failures.some(({ retrying }) => !retrying)) return 'attention'
-    return complete && !isLate(connection, env.now() - LATE_MS) ? 'checked' : 'working'
+    // Whoever has just asked to try again has not heard yet how that went.
+    return complete && checkedAt !== null && !isLate(connection, env.now() - LATE_MS) ? 'checked' : 'working'
   }
   return {
     ownerUserId,
@@ -47,7 +49,7 @@ export function readSyncHealth(
     syncActive,
     preparation: { complete },
     failures,
-    checkedAt: ownerUserId === null ? null : readCheckedAt(connection, ownerUserId),
+    checkedAt,
     storage: ownerUserId === null ? null : readCloudStorage(connection, ownerUserId),
   }
 }

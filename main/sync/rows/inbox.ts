@@ -4,7 +4,7 @@ import type { CloudRow } from '../cloud/row-calls.ts'
 import type { EntityTable } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { LAYERS } from './layers.ts'
-import { APPLY_BYTES, APPLY_MS, APPLY_ROWS, GROUP_ROWS } from './limits.ts'
+import { APPLY_BYTES, APPLY_MS, APPLY_ROWS, GROUP_ROWS, ROW_MAX_BYTES } from './limits.ts'
 import type { PulledNews } from './news.ts'
 import { type Receiver, takeInRow } from './take-in.ts'
 import { type RemoteRow, UnusableRowError } from './write-row.ts'
@@ -166,6 +166,8 @@ function takeInGroup<Row extends ArrivedRow>(
 
 /** Answers the row where it has changed something. */
 function takeInArrived(connection: Connection, row: ArrivedRow, receiver: Receiver): RemoteRow | undefined {
+  if (Buffer.byteLength(row.payloadJson) > ROW_MAX_BYTES)
+    throw new UnusableRowError('The row is longer than any that is sent from here.')
   const payload = parsedJson(row.payloadJson)
   if (typeof payload !== 'object' || payload === null) throw new UnusableRowError('The row is no object.')
   const theirs = {

@@ -122,9 +122,11 @@ export class PulledNews {
 const listProjectIds = (connection: Connection) =>
   connection.prepare('SELECT id FROM projects WHERE permanently_deleted = 0').pluck().all() as string[]
 
-/** The chapters that brought events which are still there, if only in part. */
+/** The chapters that brought events or promises which are still there, if only in part. */
 const TELLERS = `SELECT source_chapter_id FROM asset_event_details AS details JOIN assets ON assets.id = asset_id
-  WHERE type = 'event' AND (details.deleted_at IS NULL OR assets.deleted_at IS NULL)`
+  WHERE type = 'event' AND (details.deleted_at IS NULL OR assets.deleted_at IS NULL)
+  UNION SELECT source_chapter_id FROM plotline_promises AS promises
+  JOIN plotline_effects AS effects ON effects.id = opened_effect_id WHERE promises.deleted_at IS NULL`
 
 /**
  * Whoever deleted a chapter took back its facts, too, and told nobody: every device does that by itself, also with those that come

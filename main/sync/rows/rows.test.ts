@@ -363,6 +363,22 @@ test('rows that come before their parents wait for them, whatever form their fla
   expect(late.all('SELECT 1 FROM sync_remote_inbox')).toEqual([])
 })
 
+test('a row that is longer than any from here stays outside, and keeps nothing else back', async () => {
+  await change(desk, 'title', 'The lamp')
+  await desk.do((db) => createProject(db, { title: 'Ebb', language: 'en-US' }))
+  await sync(desk)
+  const { rows } = train.session
+  const pull = rows.pull.bind(rows)
+  vi.spyOn(rows, 'pull').mockImplementation(async (...asked) => {
+    const page = await pull(...asked)
+    const lengthen = (json: string) => json.replace('The lamp', 'The lamp'.repeat(200_000))
+    return { ...page, rows: page.rows.map((row) => ({ ...row, payloadJson: lengthen(row.payloadJson) })) }
+  })
+  await sync(train)
+  expect(chapter(train)).toMatchObject({ title: 'One' })
+  expect(train.all('SELECT title FROM projects')).toContainEqual({ title: 'Ebb' })
+})
+
 test('a new computer has the whole novel after one pull, however much comes before what it hangs on', async () => {
   const chapterIds = await desk.do((db) => {
     const projectId = db.prepare('SELECT id FROM projects').pluck().get() as string

@@ -461,3 +461,10 @@ export const SYNCED_COLUMNS_MIGRATION: Migration = {
     );
   `,
 }
+
+/** Earlier versions kept what a server said where it said nothing, and never read on. */
+export const NO_EMPTY_CURSORS_MIGRATION: Migration = {
+  version: 215,
+  name: 'no_empty_cursors',
+  sql: "UPDATE chapter_yjs_sync_state SET server_cursor = '0' WHERE server_cursor = ''",
+}
