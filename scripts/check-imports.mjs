@@ -52,6 +52,7 @@ const TEST_SCENES = [
   'main/research/measure/measured-here.ts',
   'main/runtime/migrations/database-at.ts',
   'main/story/story-on-paper.ts',
+  'main/sync/histories/history.ts',
   'main/sync/synced-computer.ts',
   'main/tools/scripted-conversation.ts',
   'renderer/shell/data/scripted-news.ts',

@@ -10,6 +10,7 @@ import {
   type LocalDatabase,
   LocalDatabaseClosedError,
   noteChange,
+  statement,
   systemEnv,
   warnErrorMetadata,
 } from '../../runtime/index.ts'
@@ -21,6 +22,7 @@ interface NovelNews {
   /** One row of each table, from which follows what pages show of it. */
   rows: Map<EntityTable, RemoteRow['payload']>
   chapterIds: string[]
+  assetIds: string[]
   relationRefs: string[]
   states: { assetId: string; facet: string }[]
   hasProse?: boolean
@@ -54,6 +56,7 @@ export class PulledNews {
     if (entityType === 'chapters') news.chapterIds.push(payload.id as string)
     if (entityType === 'chapters' || entityType === 'outline_nodes')
       this.toOrder.add(payload.project_id as string)
+    if (entityType === 'assets') news.assetIds.push(payload.id as string)
     if (entityType === 'asset_relation_changes') news.relationRefs.push(payload.relation_ref as string)
     if (entityType === 'asset_state_deltas')
       news.states.push({ assetId: payload.asset_id as string, facet: payload.facet as string })
@@ -67,7 +70,7 @@ export class PulledNews {
   #newsOf(novelId: unknown): NovelNews {
     let news = this.#novels.get(novelId)
     if (!news) {
-      news = { rows: new Map(), chapterIds: [], relationRefs: [], states: [] }
+      news = { rows: new Map(), chapterIds: [], assetIds: [], relationRefs: [], states: [] }
       this.#novels.set(novelId, news)
     }
     return news
@@ -111,9 +114,15 @@ export class PulledNews {
     const dead = takeBackLateFacts(connection, projectId, this.#env)
     // Chapters may have come in another order, and any fact holds from its chapter on.
     const told = readFactsToldBy(connection, projectId, [...news.chapterIds, ...dead])
+    // Nothing holds of an asset while it is deleted.
+    const held = statement(
+      connection,
+      `SELECT DISTINCT asset_id AS assetId, facet FROM asset_state_deltas
+       WHERE asset_id IN (SELECT value FROM json_each(?))`,
+    ).all(JSON.stringify(news.assetIds)) as NovelNews['states']
     novelPorts.rebuildStoryProjections(connection, projectId, {
       relationRefs: [...news.relationRefs, ...told.relationRefs],
-      states: [...news.states, ...told.states],
+      states: [...news.states, ...told.states, ...held],
     })
   }
 }
