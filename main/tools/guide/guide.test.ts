@@ -38,6 +38,11 @@ test.each([
   ['zh-CN', '朗读', 'reading-aloud'],
   ['en', 'dictate a chapter', 'reading-aloud'],
   ['en', 'show me around', 'tours'],
+  ['en', 'How to change the order of chapters?', 'limits'],
+  ['en', 'italics', 'limits'],
+  ['en', 'print', 'limits'],
+  ['zh-CN', '怎么调整章节顺序', 'limits'],
+  ['en', 'backup', 'account'],
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {
   const [best] = searchProductGuide(guideIn(locale).pages, query, locale)
   expect(best?.page.path).toBe(path)

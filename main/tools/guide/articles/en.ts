@@ -695,7 +695,7 @@ export const en: Articles = [
           'To sign out, press your name there and choose {auth.logout}. Your novels stay on this computer, and are back when you sign in again.',
           'To change accounts, sign out and sign in with the other one. Each has its own novels, conversations and settings.',
         ],
-        tips: 'To back them up, quit the program and copy its folder.',
+        tips: 'For a backup, quit the program and copy its folders. Its README says where they are.',
       },
       {
         id: 'this-computer',
@@ -709,6 +709,20 @@ export const en: Articles = [
           'Type the words that are asked for and press {settings.dataReset.confirmAction}. The program clears all accounts and starts again by itself.',
         ],
         tips: 'To delete the account in the cloud, choose {settings.accountDeletion.title} on the tab {settings.tab.account}.',
+      },
+      {
+        id: 'limits',
+        title: 'What can’t be done: change the order of chapters, set italics, check the spelling, print',
+        intro: 'Some things that other writing programs have are not there, and no setting turns them on.',
+        stepsTitle: 'What is not there',
+        steps: [
+          'Chapters can be moved to another volume, but their order within one can’t be changed.',
+          'Prose is plain text, without italics, bold type or pictures. Marks of Markdown stay in the text as they were typed, and an imported manuscript leaves its formatting behind.',
+          'Find and replace work in one chapter at a time. The assistant can change a word in several.',
+          'There is no spell check in chapters.',
+          'Exported files have chapters, but no volumes.',
+          'The program doesn’t print: export the novel, and print it from another program.',
+        ],
       },
       {
         id: 'updates',
