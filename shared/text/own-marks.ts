@@ -5,11 +5,18 @@
  */
 export function withMarksOf(written: string, around: string): string {
   const plain = around.includes('*') ? written : written.replace(EMPHASIS, '$2')
-  return withQuotesOf(HALF_WIDTH.test(around) ? plain : withWideMarks(plain), (sign) => around.includes(sign))
+  const isHalfWidth = HALF_WIDTH.test(around) || /\p{sc=Hira}/u.test(written)
+  return withQuotesOf(isHalfWidth ? plain : withWideMarks(plain), (sign) => around.includes(sign))
 }
+
+/** Where the words stay, a change is one of signs and gaps, and these are meant. */
+export const hasSameWords = (one: string, other: string): boolean => lettersOf(one) === lettersOf(other)
+
+const lettersOf = (text: string): string => text.replace(/[^\p{L}\p{M}\p{N}]+/gu, '')
 
 const EMPHASIS = /(\*{1,3})(?=[^\s*])([^*\n]*[^\s*])\1/g
 
+/** Signs behind Chinese characters. Japanese has other ones. */
 const HALF_WIDTH = /\p{sc=Han}["”’」』]?[,?!:;]/u
 const WIDE: Record<string, string> = { ',': '，', '?': '？', '!': '！', ':': '：', ';': '；', '.': '。' }
 
@@ -26,7 +33,7 @@ function withQuotesOf(text: string, has: (sign: string) => boolean): string {
     quoted = paired(text, '"', '“', '”').replaceAll('“', '「').replaceAll('”', '」')
   else if (has('“') && !has('„')) quoted = paired(text, '"', '“', '”')
   if (has("'")) return has('’') ? quoted : quoted.replace(/[‘’]/g, "'")
-  return has('’') ? paired(quoted, "'", has('‘') ? '‘' : '’', '’') : quoted
+  return has('’') || has('“') ? paired(quoted, "'", has('‘') ? '‘' : '’', '’') : quoted
 }
 
 /** Straight quotes say nothing about whether they open or close: the blanks beside them do, and in Chinese their order. */

@@ -17,7 +17,17 @@ test.each([
     written: 'Snow.\n\nMei left.\nHobb slept.',
     text: 'Snow.\n\nMei left.\nHobb slept.',
   },
-  { case: 'about something else', written: 'Snow fell.\n\nOwls called.', text: 'Snow fell.\nOwls called.' },
+  {
+    case: 'about something else',
+    written: 'Snow fell.\n\nOwls called.',
+    whole: OLD,
+    text: 'Snow fell.\nOwls called.',
+  },
+  {
+    case: 'for a passage that is told quite differently',
+    written: 'Snow fell.\n\nOwls called.\n\nDogs barked.\n\nCats slept.\n\nAll froze.\n\nAll thawed.',
+    text: 'Snow fell.\nOwls called.\nDogs barked.\n\nCats slept.\nAll froze.\nAll thawed.',
+  },
   {
     case: 'in a book with a blank line between all paragraphs',
     written: 'One.\nTwo.',

@@ -7,20 +7,23 @@ interface Paragraph {
 /**
  * A blank line in prose ends a scene. Language models set one between all paragraphs, or none: that says nothing, and the
  * scenes end where they did in the text that this one replaces. One with some blank lines is taken at its word. `whole` is
- * what the replaced text stands in; an author may set a blank line between all paragraphs, too.
+ * what the replaced text stands in, as far as that is known: an author may set a blank line between all paragraphs, too.
  */
-export function keepSceneBreaks(written: string, replaced: string, whole = replaced): string {
+export function keepSceneBreaks(written: string, replaced: string, whole?: string): string {
   const [next, old] = [paragraphsOf(written), paragraphsOf(replaced)]
   const breaks = countBreaks(next)
   if (breaks > 0 && breaks < next.length - 1) return written
-  const around = paragraphsOf(whole)
+  const around = paragraphsOf(whole ?? replaced)
   const usual = around.length > 2 && countBreaks(around) === around.length - 1 ? '\n\n' : '\n'
   for (const paragraph of next.slice(1)) paragraph.gap = usual
   let from = 1
   for (const [at, { gap }] of old.entries()) {
     if (at === 0 || !isBreak(gap)) continue
-    const place = old.length === next.length ? at : placeBetween(next, old[at - 1]!, old[at]!, from)
-    if (place === undefined) continue
+    let place: number | undefined = at
+    if (old.length !== next.length) place = placeBetween(next, old[at - 1]!, old[at]!, from)
+    // A passage that nobody knows again still has its scenes, as far down as they were. A whole text may have new ones.
+    if (replaced !== whole) place ??= Math.max(from, Math.round((at / old.length) * next.length))
+    if (place === undefined || place >= next.length) continue
     next[place]!.gap = gap
     from = place + 1
   }

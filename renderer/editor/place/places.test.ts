@@ -60,10 +60,11 @@ test.each([
   ['A\n\nB\n\nC', '', 'a\nb\n\nc', 'A\nB\n\nC'],
   ['A\nB\nC', '', 'a\n\nb\nc', 'A\n\nB\nC'],
   ['A\n\nB\nC', '', 'a\nb\n\nc', 'A\n\nB\nC'],
-  ['A\nB\nC\nD', '', 'a\n\nb', 'A\nB\n\nC\nD'],
+  ['A\nB\nC\nD', '', 'x\n\ny', 'A\nB\n\nC\nD'],
   ['A', '', 'a\n\nb', 'A'],
+  ['"Don\'t," he said.', '', '“No,” he said.', '“Don’t,” he said.'],
 ])(
-  'a version stands as far in as its passage, and with its scenes: %j',
+  'a version stands as far in as its passage, and with its scenes and signs: %j',
   (version, beforeContext, text, expected) => {
     const passage = { text, place: { line: 0, start: 0, end: 0 } }
     expect(fitVersion(version, { passage, beforeContext })).toBe(expected)

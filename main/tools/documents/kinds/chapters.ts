@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type DocumentKind, PROSE_WRITERS } from '../../../../shared/assistant/index.ts'
 import { proseOf } from '../../../../shared/document/index.ts'
-import { keepSceneBreaks, withMarksOf } from '../../../../shared/text/index.ts'
+import { hasSameWords, keepSceneBreaks, withMarksOf } from '../../../../shared/text/index.ts'
 import {
   digestOf,
   DocumentError,
@@ -90,7 +90,7 @@ export const chapterProse: DocumentFamily = {
     const isLast = whole.slice(end).trim() === ''
     const trimmed = isLast ? text.trimEnd() : text
     // A passage whose words stay was changed for its signs and gaps.
-    const isMeant = lettersOf(trimmed) === lettersOf(replaced)
+    const isMeant = hasSameWords(trimmed, replaced)
     if (isMeant && replaced !== whole) return trimmed
     const plainest = withoutLayout(isMeant ? trimmed : withMarksOf(trimmed, whole), replaced, whole)
     return keepSceneBreaks(plainest, replaced, whole)
@@ -319,5 +319,3 @@ const plannedWords = (connection: Connection, chapterId: string): number =>
     .prepare('SELECT estimated_word_count FROM chapters WHERE id = ?')
     .pluck()
     .get(chapterId) as number
-
-const lettersOf = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, '')
