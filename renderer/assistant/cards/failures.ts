@@ -20,6 +20,7 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
     'PLAN_CHANGED',
     'BASE_REVISION_CONFLICT',
   ],
+  nothingChanged: ['NOTHING_CHANGED'],
   readRequired: ['READ_REQUIRED'],
   ambiguousName: [
     'AMBIGUOUS_NAME',

@@ -103,6 +103,7 @@ export const cards = {
   'ai.assistant.toolFailure.passage':
     'The passage is not there, or there more than once. The assistant looks for the right one.',
   'ai.assistant.toolFailure.contentChanged': 'The text has changed since. The assistant reads it again.',
+  'ai.assistant.toolFailure.nothingChanged': 'It would have changed nothing.',
   'ai.assistant.toolFailure.readRequired': 'The assistant had not read the whole text yet. It does so first.',
   'ai.assistant.toolFailure.ambiguousName': 'Several things have this name.',
   'ai.assistant.toolFailure.unknownTool': 'The assistant asked for something that doesn’t exist here.',

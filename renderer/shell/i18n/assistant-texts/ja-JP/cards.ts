@@ -102,6 +102,7 @@ export const cards = {
   'ai.assistant.toolFailure.passage':
     '変更する箇所が見つからないか、複数あります。アシスタントが探し直します。',
   'ai.assistant.toolFailure.contentChanged': 'その後内容が変わったため、アシスタントが読み直します。',
+  'ai.assistant.toolFailure.nothingChanged': '変更しても元と同じでした。',
   'ai.assistant.toolFailure.readRequired': 'アシスタントが全文をまだ読んでいません。先に読みます。',
   'ai.assistant.toolFailure.ambiguousName': '同じ名前のものが複数あります。',
   'ai.assistant.toolFailure.unknownTool': 'アシスタントが、ここにない機能を使おうとしました。',

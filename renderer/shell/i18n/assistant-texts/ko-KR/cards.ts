@@ -101,6 +101,7 @@ export const cards = {
   'ai.assistant.overview.streak': '연속 집필 일수',
   'ai.assistant.toolFailure.passage': '바꿀 부분이 없거나 여러 곳에 있습니다. 도우미가 다시 찾습니다.',
   'ai.assistant.toolFailure.contentChanged': '그 뒤에 내용이 바뀌어 도우미가 다시 읽습니다.',
+  'ai.assistant.toolFailure.nothingChanged': '바꿔도 달라지는 것이 없었습니다.',
   'ai.assistant.toolFailure.readRequired': '도우미가 아직 전체를 읽지 않아 먼저 읽습니다.',
   'ai.assistant.toolFailure.ambiguousName': '같은 이름이 여러 개 있습니다.',
   'ai.assistant.toolFailure.unknownTool': '도우미가 여기에 없는 기능을 쓰려고 했습니다.',

@@ -100,6 +100,7 @@ export const cards = {
   'ai.assistant.overview.streak': 'จำนวนวันที่เขียนต่อเนื่อง',
   'ai.assistant.toolFailure.passage': 'ไม่พบข้อความที่จะแก้ หรือมีมากกว่าหนึ่งแห่ง ผู้ช่วยจะค้นหาใหม่',
   'ai.assistant.toolFailure.contentChanged': 'เนื้อหาเปลี่ยนไปแล้ว ผู้ช่วยจะอ่านใหม่',
+  'ai.assistant.toolFailure.nothingChanged': 'แก้แล้วก็ไม่มีอะไรเปลี่ยน',
   'ai.assistant.toolFailure.readRequired': 'ผู้ช่วยยังอ่านไม่ครบ จึงจะอ่านก่อน',
   'ai.assistant.toolFailure.ambiguousName': 'มีหลายรายการที่ใช้ชื่อนี้',
   'ai.assistant.toolFailure.unknownTool': 'ผู้ช่วยเรียกใช้สิ่งที่ไม่มีอยู่ที่นี่',

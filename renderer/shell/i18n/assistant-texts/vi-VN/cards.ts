@@ -102,6 +102,7 @@ export const cards = {
   'ai.assistant.toolFailure.passage':
     'Đoạn cần sửa không có ở đó hoặc xuất hiện nhiều lần. Trợ lý sẽ tìm lại.',
   'ai.assistant.toolFailure.contentChanged': 'Nội dung đã thay đổi. Trợ lý sẽ đọc lại.',
+  'ai.assistant.toolFailure.nothingChanged': 'Sửa như vậy thì không có gì thay đổi.',
   'ai.assistant.toolFailure.readRequired': 'Trợ lý chưa đọc hết văn bản nên sẽ đọc trước.',
   'ai.assistant.toolFailure.ambiguousName': 'Có nhiều mục trùng tên này.',
   'ai.assistant.toolFailure.unknownTool': 'Trợ lý đã gọi một chức năng không có ở đây.',

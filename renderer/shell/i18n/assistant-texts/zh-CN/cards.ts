@@ -99,6 +99,7 @@ export const cards = {
   'ai.assistant.overview.streak': '连续写作天数',
   'ai.assistant.toolFailure.passage': '要修改的段落不在原处，或不止一处。助手会重新查找。',
   'ai.assistant.toolFailure.contentChanged': '内容后来有改动，助手会重新阅读。',
+  'ai.assistant.toolFailure.nothingChanged': '改前改后一样，没有改动。',
   'ai.assistant.toolFailure.readRequired': '助手还没有读完原文，会先去读。',
   'ai.assistant.toolFailure.ambiguousName': '有多个同名内容。',
   'ai.assistant.toolFailure.unknownTool': '助手想用一个这里没有的功能。',
