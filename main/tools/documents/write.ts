@@ -110,7 +110,11 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
       throw new DocumentError(
         'NOTHING_CHANGED',
         // Of a whole text the gaps between its paragraphs aren't taken at their word.
-        `This changes nothing.${'content' in input && input.content !== now.text ? ' Blank lines and signs alone are changed with edit_document.' : ''}`,
+        `This changes nothing: the document says so already.${
+          'content' in input && input.content !== now.text
+            ? ' To set or take away a blank line between scenes, edit the two paragraphs beside it.'
+            : ''
+        }`,
       )
     scope.database.read((connection) => family.check?.(connection, scope, path, after.text))
     const passages = passagesOf(now.text, after)
