@@ -6,6 +6,7 @@ import type { RunRole } from '../shared/assistant/index.ts'
 import { requestRunContinuation, runSettled } from './assistant/index.ts'
 import { authorSays } from './assistant/record/author-says.ts'
 import { createAiAssistantSession } from './assistant/record/index.ts'
+import type { Page } from './ipc/index.ts'
 import {
   generateStructuredNovelOutput,
   getModelProviderCredential,
@@ -15,6 +16,8 @@ import {
 import { createChapter, createProject, requireChapterDocumentService } from './novel/index.ts'
 import { consistencyReviewPayloadSchema } from './review/consistency/answer.ts'
 import { reviewSubsystem } from './review/index.ts'
+import { startTurnFork } from './rewriting/chapters/batches.ts'
+import { rewritingSubsystem } from './rewriting/index.ts'
 import { writeVersion } from './rewriting/write-version.ts'
 import { assistantImages } from './shell/index.ts'
 import { toolsSubsystem } from './tools/index.ts'
@@ -117,6 +120,27 @@ const REQUESTS: Record<string, () => Promise<void>> = {
     const asked = { prompt: 'A guild', projectId, language: 'en-US' }
     expect(await talk.ask('aiAssetGenerate', asked)).toEqual({ assets: [] })
   },
+  'another version of a chapter': async () => {
+    await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+    const chapter = { kind: 'chapter', name: 'Ebb' }
+    const read = callOf('read_document', chapter)
+    const write = (content: string) => callOf('replace_document', { ...chapter, content })
+    await talkOf('Write it', read, write('Rain.'), { text: ['Done.'] })
+    const written = `SELECT id FROM ai_assistant_message_parts WHERE tool_name = 'replace_document'`
+    const toolInstanceId = talk.database.read((db) => db.prepare(written).pluck().get()) as string
+    talk.answers = [read, write('Snow.')]
+    const version = await new Promise((resolve) => {
+      const push = (_channel: unknown, news: unknown) =>
+        /^(done|error)$/.test((news as { type: string }).type) && resolve(news)
+      const page = { id: 'p', windowId: 'w', push, onGone: () => () => {} } as unknown as Page
+      const asked = { ...talk.run, toolInstanceId, totalCandidateCount: 2, batchId: 'b' }
+      void startTurnFork(talk.database, asked, page).then((started) => started.ok || resolve(started))
+    })
+    const isOwnFormat = 'input' in talk.server.requests.at(-1)!.body
+    expect(version).toMatchObject(
+      isOwnFormat ? { refusal: 'anchor_protocol_unsupported' } : { type: 'done', content: 'Snow.' },
+    )
+  },
 }
 
 const OFFERED = ['chat_completions', 'responses'] as const
@@ -141,6 +165,7 @@ describe.each(SERVERS)('%s, asked by %s, takes', (provider, apiMode) => {
       return { scopeType: 'project', projectId }
     }
     talk = await ScriptedConversation.start(prepare, { provider, titles: Array(50).fill('Of tides') })
+    rewritingSubsystem.registerAgentHandlers!(() => talk.database)
     reviewSubsystem.registerReviewHandlers!(() => talk.database)
     modelsSubsystem.registerAssetGenerationHandlers!(() => talk.database)
     toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
@@ -152,7 +177,10 @@ describe.each(SERVERS)('%s, asked by %s, takes', (provider, apiMode) => {
     })
     const { providerId: id } = talk.model
     const limits = { maxTokens: 65_536, reasoningEffort: 'low', supportVisual: true } as const
-    await talk.ask('modelProviderUpdate', { id, apiMode, ...limits })
+    // From this one on the program marks what a server is to keep.
+    const defaultModel = ['OpenAI', 'Sub2API'].includes(provider) ? 'gpt-5.6' : 'm'
+    talk.model.modelId = defaultModel
+    await talk.ask('modelProviderUpdate', { id, apiMode, defaultModel, ...limits })
     await talk.ask('modelProviderSetWorkloadOverride', { profile: 'daily_driver', providerId: id })
   })
   afterAll(async () => {

@@ -18,7 +18,9 @@ export function refusalOf(messages: unknown): string | undefined {
       if (!waiting.delete(message.tool_call_id ?? '')) {
         return `${where}: no call with the id "${message.tool_call_id}" is waiting for a result`
       }
-      if (typeof message.content !== 'string') return `${where}: a result must be a text`
+      // Models that keep what a request marks take a list, too.
+      const isMarked = JSON.stringify(message.content ?? '').includes('"prompt_cache_breakpoint"')
+      if (typeof message.content !== 'string' && !isMarked) return `${where}: a result must be a text`
       continue
     }
     if (waiting.size) {

@@ -70,18 +70,14 @@ export const RESPONSES_RULES: readonly Rule<ResponsesBody>[] = [
   },
 ]
 
-function withPlainInstructions({ input, ...body }: ResponsesBody): ResponsesBody {
-  const items = Array.isArray(input) ? withoutMarks(input) : []
-  const [first, ...rest] = items
-  const isFirst = first?.role === 'developer' && Array.isArray(first.content)
-  return {
-    ...body,
-    prompt_cache_options: undefined,
-    instructions: isFirst
-      ? (first.content as { text?: string }[]).map(({ text }) => text).join('')
-      : 'Answer.',
-    input: isFirst ? rest : Array.isArray(input) ? items : input,
-  }
+function withPlainInstructions(body: ResponsesBody): ResponsesBody {
+  const input = Array.isArray(body.input) ? withoutMarks(body.input) : body.input
+  const plain = { ...body, input, prompt_cache_options: undefined }
+  if (body.instructions) return plain
+  const [first, ...rest] = Array.isArray(input) ? input : []
+  return first?.role === 'developer' && Array.isArray(first.content)
+    ? { ...plain, instructions: first.content.map(({ text }) => text).join(''), input: rest }
+    : { ...plain, instructions: 'Answer.' }
 }
 
 const isOwnItem = ({ type, id }: InputItem) => type === 'reasoning' || id !== undefined

@@ -92,11 +92,13 @@ export function ProviderFields({ form, provider, faultyField, onChange }: Provid
           width="100%"
           value={form.apiMode}
           options={[...API_MODES]}
-          description={hint && t(hint)}
           onChange={(value) =>
             onChange({ apiMode: API_MODES.find((mode) => mode.value === value)?.value ?? form.apiMode })
           }
         />
+        {hint && (
+          <p className="col-span-2 -mt-2 text-sm leading-5 text-(--color-text-secondary)">{t(hint)}</p>
+        )}
         <NumberInput
           label={t('settings.models.contextWindow')}
           labelTooltip={t('settings.models.contextWindowHelp')}

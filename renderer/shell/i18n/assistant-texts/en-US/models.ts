@@ -30,7 +30,8 @@ export const models = {
   'settings.models.apiMode': 'Request format',
   'settings.models.apiModeAtOpenAi':
     'OpenAI’s current models want “Responses”. With “Chat Completions” they answer without thinking.',
-  'settings.models.apiModeAtOpenCode': 'GPT models want “Responses” there. Claude models can’t be used.',
+  'settings.models.apiModeAtOpenCode':
+    'At OpenCode, GPT models want “Responses”, and Claude models can’t be used.',
   'settings.models.contextWindow': 'Context window',
   'settings.models.contextWindowHelp':
     'How many tokens the model can read at once. Its provider names the number.',

@@ -30,7 +30,8 @@ export const models = {
   'settings.models.apiMode': 'リクエスト形式',
   'settings.models.apiModeAtOpenAi':
     'OpenAIの現在のモデルにはResponsesが必要です。Chat Completionsでは思考せずに回答します。',
-  'settings.models.apiModeAtOpenCode': 'ここではGPTモデルにResponsesが必要です。Claudeモデルは使えません。',
+  'settings.models.apiModeAtOpenCode':
+    'OpenCodeでは、GPTモデルにResponsesが必要です。Claudeモデルは使えません。',
   'settings.models.contextWindow': 'コンテキスト長',
   'settings.models.contextWindowHelp':
     'モデルが一度に読めるトークン数です。プロバイダーの説明に書かれています。',

@@ -30,7 +30,7 @@ export const models = {
   'settings.models.apiModeAtOpenAi':
     'OpenAI의 현재 모델에는 Responses가 필요합니다. Chat Completions로는 생각하지 않고 답합니다.',
   'settings.models.apiModeAtOpenCode':
-    '여기서 GPT 모델에는 Responses가 필요합니다. Claude 모델은 쓸 수 없습니다.',
+    'OpenCode에서 GPT 모델에는 Responses가 필요하고, Claude 모델은 쓸 수 없습니다.',
   'settings.models.contextWindow': '컨텍스트 길이',
   'settings.models.contextWindowHelp':
     '모델이 한 번에 읽을 수 있는 토큰 수입니다. 제공업체 안내에 나와 있습니다.',

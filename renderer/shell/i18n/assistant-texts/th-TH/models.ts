@@ -26,7 +26,7 @@ export const models = {
   'settings.models.apiMode': 'รูปแบบคำขอ',
   'settings.models.apiModeAtOpenAi':
     'โมเดลปัจจุบันของ OpenAI ต้องใช้ Responses หากใช้ Chat Completions จะตอบโดยไม่คิดก่อน',
-  'settings.models.apiModeAtOpenCode': 'ที่นี่โมเดล GPT ต้องใช้ Responses ส่วนโมเดล Claude ใช้ไม่ได้',
+  'settings.models.apiModeAtOpenCode': 'ที่ OpenCode โมเดล GPT ต้องใช้ Responses ส่วนโมเดล Claude ใช้ไม่ได้',
   'settings.models.contextWindow': 'ความยาวบริบท',
   'settings.models.contextWindowHelp': 'จำนวนโทเค็นที่โมเดลอ่านได้ในครั้งเดียว ผู้ให้บริการระบุตัวเลขนี้ไว้',
   'settings.models.contextWindowTokensRequired': 'โปรดป้อนความยาวบริบท',

@@ -31,7 +31,7 @@ export const models = {
   'settings.models.apiModeAtOpenAi':
     'Các mô hình hiện nay của OpenAI cần “Responses”. Với “Chat Completions”, chúng trả lời mà không suy nghĩ.',
   'settings.models.apiModeAtOpenCode':
-    'Ở đó, các mô hình GPT cần “Responses”. Không dùng được các mô hình Claude.',
+    'Ở OpenCode, các mô hình GPT cần “Responses”, còn các mô hình Claude không dùng được.',
   'settings.models.contextWindow': 'Độ dài ngữ cảnh',
   'settings.models.contextWindowHelp':
     'Số token mô hình đọc được trong một lần. Nhà cung cấp có ghi con số này.',

@@ -24,7 +24,7 @@ export const models = {
   'settings.models.apiMode': '请求格式',
   'settings.models.apiModeAtOpenAi':
     'OpenAI 现在的模型要用 Responses。用 Chat Completions 时，它们不思考就回答。',
-  'settings.models.apiModeAtOpenCode': '那里的 GPT 模型要用 Responses，Claude 模型用不了。',
+  'settings.models.apiModeAtOpenCode': '在 OpenCode，GPT 模型要用 Responses，Claude 模型用不了。',
   'settings.models.contextWindow': '上下文长度',
   'settings.models.contextWindowHelp': '模型一次能读多少 token。供应商的说明里有这个数。',
   'settings.models.contextWindowTokensRequired': '上下文长度不能为空。',
