@@ -26,10 +26,9 @@ test('whoever agrees to a change far down in the open chapter sees it there', as
   )
   await log(page).getByRole('button', { name: YES }).click()
   const passage = page.getByRole('textbox', { name: 'Chapter prose' }).getByText('gives line 70 back')
-  await expect
-    .poll(async () => {
-      const box = await passage.boundingBox()
-      return box !== null && box.y > 0 && box.y < page.viewportSize()!.height
-    })
-    .toBe(true)
+  const isInSight = (line: Element) => {
+    const { top, bottom } = line.getBoundingClientRect()
+    return top > 0 && bottom < innerHeight
+  }
+  await expect.poll(() => passage.evaluate(isInSight)).toBe(true)
 })

@@ -106,7 +106,7 @@ test('whoever reads the whole text reads on when the change is decided', async (
   cleanup()
   const interaction = { ...item.interaction, status: 'answered', approved: true } as AssistantInteraction
   await show({ ...item, interaction, state: 'completed', resultPreview: '{"ok":true}' })
-  expect(screen.getByText('Rule 19.').hidden).toBe(false)
+  expect((await screen.findByText('Rule 19.')).hidden).toBe(false)
   button('Changes only')
 })
 
