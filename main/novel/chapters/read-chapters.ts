@@ -3,7 +3,6 @@ import type { Connection } from '../../runtime/index.ts'
 import { createLexicalContentFromPlainText } from '../documents/index.ts'
 import { requireProjectId } from '../given-values.ts'
 import {
-  MAY_HOLD_WORDS,
   type DetailRow,
   detailFromRow,
   SUMMARY_COLUMNS,
@@ -39,14 +38,10 @@ export const listLatestChapters = (
            nullif(max(coalesce(last_local_edit_at, 0), coalesce(last_remote_edit_at, 0)), 0), created_at
          ) AS writtenAt
        FROM chapters LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
-       WHERE project_id = @projectId AND deleted_at IS NULL AND (
-         ${MAY_HOLD_WORDS} OR NOT EXISTS (
-           SELECT 1 FROM chapters WHERE project_id = @projectId AND deleted_at IS NULL AND ${MAY_HOLD_WORDS}
-         )
-       )
-       ORDER BY writtenAt DESC, order_index DESC LIMIT @limit`,
+       WHERE project_id = ? AND deleted_at IS NULL
+       ORDER BY writtenAt DESC, order_index DESC LIMIT ?`,
     )
-    .all({ projectId, limit }) as LatestChapter[]
+    .all(projectId, limit) as LatestChapter[]
 
 /** A live chapter without its text, or null. */
 export function readChapterSummary(connection: Connection, chapterId: string): ChapterSummary | null {

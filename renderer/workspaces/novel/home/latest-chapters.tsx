@@ -14,6 +14,8 @@ import {
 import { useWritingCreate } from '../use-writing-create.ts'
 
 const SHOWN = 3
+/** Among them are chapters that were only planned lately. */
+const ASKED = 50
 
 /** The chapters in which somebody has written last, and the way back to each. */
 export function LatestChapters({ project: { id: projectId, language } }: { project: ProjectRecord }) {
@@ -30,7 +32,9 @@ export function LatestChapters({ project: { id: projectId, language } }: { proje
     `latest chapters:${projectId}`,
     async () => {
       await settleEditors()
-      return quillVane.listLatestChapters({ projectId, limit: SHOWN })
+      const latest = await quillVane.listLatestChapters({ projectId, limit: ASKED })
+      const written = latest.filter(({ wordCount }) => wordCount > 0)
+      return (written.length > 0 ? written : latest).slice(0, SHOWN)
     },
     { shows: ['outline', 'prose'], projectId },
   )
