@@ -72,6 +72,11 @@ test.each<[string, Answer, string]>([
     { status: 404, body: { error: { message: 'No endpoints found that support tool use' } } },
     'tools_refused',
   ],
+  [
+    'fails over the grammar of its tools',
+    { text: [], failure: { message: 'Failed to initialize samplers: failed to parse grammar' } },
+    'tools_refused',
+  ],
   ['has no credit left', { status: 402, body: '' }, 'provider_quota_exhausted'],
 ])('a model that answers a plain question and %s does not pass', async (_, refusal, reason) => {
   answer = ({ tools }) => (tools ? refusal : { text: ['pong'] })

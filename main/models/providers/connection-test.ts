@@ -74,6 +74,12 @@ const PING = {
   execute: () => Promise.resolve(null),
 }
 
+/** A model that has nothing to say to such a question has not refused it. */
+const ANSWERED: readonly ConnectionFailure[] = [
+  'provider_empty_completion',
+  'output_limit',
+  'content_filtered',
+]
 /** Failures that have nothing to do with what was asked. */
 const ELSEWHERE: readonly ConnectionFailure[] = [
   'network_unavailable',
@@ -109,7 +115,7 @@ async function askWithTool({
     onReasoning: hear,
     onToolCall: hear,
   }).catch((error: unknown) => {
-    if (statusCode !== 200 && error instanceof ModelRunError) refusal = error
+    if (error instanceof ModelRunError && !ANSWERED.includes(error.code)) refusal = error
   })
   if (!refusal) return { ok: true, statusCode, message: 'Connection succeeded.' }
   const { code, message } = refusal

@@ -28,7 +28,7 @@ export interface DeclaredCall {
   isTruncated: boolean
 }
 
-/** Something that a model has said with Responses, as only the same model gets it back. */
+/** Something that a model has said or sealed in a form of its own, as only the same model gets it back. */
 export interface ProviderItem extends Record<string, unknown> {
   type: 'message' | 'reasoning' | 'function_call'
 }
@@ -54,7 +54,7 @@ export interface NovelTextStreamInput {
   /**
    * A function is asked anew for each request: what the framework remembers differs from what was stored. The last ones
    * can say in their `metadata` that they are passing (`isPassing`): the next request won't hold them. There an answer can
-   * also have the items (`items`) that stand for it with Responses.
+   * also have the items (`items`) that stand for it with Responses, and go with it otherwise.
    */
   messages: ModelMessage[] | (() => ModelMessage[])
   /** What the framework begins with: the answer whose calls are still to run, before a long transcript is read. */

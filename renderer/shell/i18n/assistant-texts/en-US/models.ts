@@ -29,7 +29,7 @@ export const models = {
   'settings.models.model': 'Model',
   'settings.models.apiMode': 'Request format',
   'settings.models.apiModeAtOpenAi':
-    'OpenAI’s current models want “Responses”. With “Chat Completions” they answer without thinking.',
+    'OpenAI’s current models want “Responses”. Otherwise they answer without thinking.',
   'settings.models.apiModeAtOpenCode':
     'At OpenCode, GPT models want “Responses”, and Claude models can’t be used.',
   'settings.models.contextWindow': 'Context window',
