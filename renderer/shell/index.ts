@@ -112,11 +112,14 @@ export {
   UnreadableManuscriptError,
 } from './novel/read-manuscript.ts'
 export { TextAroundName } from './novel/text-around-name.tsx'
+export { findChapterWrittenLast } from './novel/written-last.ts'
 export { TrashedNovelNotice } from './novel/trashed-novel-notice.tsx'
 export { useClock } from './novel/use-clock.ts'
 export { lengthKey, useLength } from './novel/use-length.ts'
 export { useNovel } from './novel/use-novel.ts'
 export {
+  excerptOf,
+  pairParagraphs,
   PROSE_PARAGRAPH,
   ProseDiff,
   type ProseDiffPlace,

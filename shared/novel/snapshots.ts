@@ -42,7 +42,11 @@ export interface NovelContents {
 export type ChapterHeading = Pick<ChapterSummary, 'id' | 'title' | 'orderIndex' | 'wordCount'>
 
 /** When its text was written last, on whichever computer; of one without any, when it was begun. */
-export type LatestChapter = ChapterHeading & { writtenAt: number }
+export type LatestChapter = ChapterHeading & {
+  writtenAt: number
+  /** It has words, or they are on their way from another computer. */
+  isWritten: boolean
+}
 
 /** What stands above the text of a chapter. */
 export type OpenChapter = ChapterHeading &

@@ -3,6 +3,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { createLexicalContentFromPlainText } from '../documents/index.ts'
 import { requireProjectId } from '../given-values.ts'
 import {
+  MAY_HOLD_WORDS,
   type DetailRow,
   detailFromRow,
   SUMMARY_COLUMNS,
@@ -25,7 +26,7 @@ export function listChapters(connection: Connection, projectId: string): Chapter
   return rows.map(summaryFromRow)
 }
 
-/** Renaming a chapter, or moving it, is no writing. */
+/** Renaming a chapter, or moving it, is no writing, and one without words comes behind all that have some. */
 export const listLatestChapters = (
   connection: Connection,
   projectId: string,
@@ -36,12 +37,13 @@ export const listLatestChapters = (
       `SELECT chapters.id, title, order_index AS orderIndex, coalesce(word_count, 0) AS wordCount,
          coalesce(
            nullif(max(coalesce(last_local_edit_at, 0), coalesce(last_remote_edit_at, 0)), 0), created_at
-         ) AS writtenAt
+         ) AS writtenAt, ${MAY_HOLD_WORDS} AS isWritten
        FROM chapters LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
        WHERE project_id = ? AND deleted_at IS NULL
-       ORDER BY writtenAt DESC, order_index DESC LIMIT ?`,
+       ORDER BY isWritten DESC, writtenAt DESC, order_index DESC LIMIT ?`,
     )
-    .all(projectId, limit) as LatestChapter[]
+    .all(projectId, limit)
+    .map((row) => ({ ...(row as LatestChapter), isWritten: Boolean((row as LatestChapter).isWritten) }))
 
 /** A live chapter without its text, or null. */
 export function readChapterSummary(connection: Connection, chapterId: string): ChapterSummary | null {

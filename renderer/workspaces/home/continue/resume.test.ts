@@ -3,14 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { lastLinesOf } from './last-lines.ts'
 import { useResume } from './use-resume.ts'
 
-/** What the novel remembers, and its chapters with the times at which they were written. */
+/** What the novel remembers, its chapters, and the one that was written last. */
 const novel = vi.hoisted(() => ({
   openState: {} as object,
   chapters: [
-    { id: 'tide', writtenAt: 10, wordCount: 900 },
-    { id: 'ebb', writtenAt: 20, wordCount: 0 },
-    { id: 'harbour', writtenAt: 30, wordCount: 0 },
+    { id: 'harbour', orderIndex: 1 },
+    { id: 'tide', orderIndex: 2 },
+    { id: 'ebb', orderIndex: 3 },
   ],
+  latest: { id: 'ebb', isWritten: true },
 }))
 vi.mock('../../../shell/quill-vane.ts', () => ({
   quillVane: {
@@ -18,10 +19,12 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
     getProjectOpenState: async () => novel.openState,
     listOutlineNodes: async () => [],
     getNovelContents: async () => ({ loose: novel.chapters, volumes: [] }),
-    listLatestChapters: async () => novel.chapters.toSorted((one, other) => other.writtenAt - one.writtenAt),
+    listLatestChapters: async () => [novel.latest],
     getChapter: async ({ id }: { id: string }) => {
       const chapter = novel.chapters.find((one) => one.id === id)
-      return chapter ? { ...chapter, projectId: 'sea', content: '{"root":{}}' } : null
+      return chapter
+        ? { ...chapter, projectId: `sea ${novel.latest.isWritten}`, content: '{"root":{}}' }
+        : null
     },
   },
 }))
@@ -30,11 +33,18 @@ const cursor = (chapterId: string) => ({ chapterId, paragraphIndex: 0, updatedAt
 test.each([
   ['the remembered chapter, at its paragraph', 'tide', cursor('tide'), ['tide', 0]],
   ['not at the paragraph of another chapter', 'tide', cursor('harbour'), ['tide', null]],
-  ['the latest chapter when the remembered one is gone', 'lost', cursor('lost'), ['harbour', null]],
-  ['the first one without text before any was opened', null, null, ['ebb', null]],
-])('writing goes on in %s', async (_, lastOpenChapterId, lastCursorPosition, expected) => {
+  [
+    'the chapter that was written last when the remembered one is gone',
+    'lost',
+    cursor('lost'),
+    ['ebb', null],
+  ],
+  ['the same where none was opened yet, as on a second computer', null, null, ['ebb', null]],
+  ['the first one while the novel has no words', null, null, ['harbour', null], false],
+])('writing goes on in %s', async (_, lastOpenChapterId, lastCursorPosition, expected, isWritten = true) => {
+  novel.latest.isWritten = isWritten
   novel.openState = { lastOpenChapterId, lastCursorPosition }
-  const { result } = renderHook(() => useResume('sea'))
+  const { result } = renderHook(() => useResume(`sea ${isWritten}`))
   await waitFor(() => {
     const { target } = result.current.value!
     expect([target.chapterId, target.paragraphIndex]).toEqual(expected)

@@ -1,5 +1,12 @@
 import type { ChapterDetail, ProjectOpenState } from '../../../../shared/novel/index.ts'
-import { chaptersInOrder, quillVane, type Read, settleEditors, useRead } from '../../../shell/index.ts'
+import {
+  chaptersInOrder,
+  findChapterWrittenLast,
+  quillVane,
+  type Read,
+  settleEditors,
+  useRead,
+} from '../../../shell/index.ts'
 import { lastLinesOf } from './last-lines.ts'
 import { type ResumeTarget, resumeIn } from './resume.ts'
 
@@ -36,8 +43,8 @@ async function readResume(projectId: string): Promise<Resume | null> {
 }
 
 /**
- * The chapter that was open last. One that is gone gives way to the one that was written in last, and a novel of which no
- * chapter was opened yet begins with the first that has no text.
+ * The chapter that was open last. Where none is known, or it is gone, it is the one that was written in last, and a novel
+ * without a word begins with its first.
  */
 async function findChapter(
   projectId: string,
@@ -46,8 +53,7 @@ async function findChapter(
   const lastId = openState?.lastOpenChapterId
   const last = lastId ? await quillVane.getChapter({ id: lastId }) : null
   if (last?.projectId === projectId) return last
-  const contents = lastId ? undefined : await quillVane.getNovelContents({ projectId })
-  const unwritten = contents && chaptersInOrder(contents).find(({ wordCount }) => !wordCount)
-  const next = unwritten ?? (await quillVane.listLatestChapters({ projectId, limit: 1 }))[0]
-  return next ? quillVane.getChapter({ id: next.id }) : null
+  const written = await findChapterWrittenLast(projectId)
+  const next = written ?? chaptersInOrder(await quillVane.getNovelContents({ projectId }))[0]?.id
+  return next ? quillVane.getChapter({ id: next }) : null
 }

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { OpenChapter } from '../../../../shared/novel/index.ts'
-import { quillVane, useAppStore, useRead } from '../../../shell/index.ts'
+import { findChapterWrittenLast, quillVane, useAppStore, useRead } from '../../../shell/index.ts'
 import type { WrittenChapters } from './use-written-chapters.ts'
 
 export interface ShownChapter {
@@ -44,7 +44,11 @@ export function useShownChapter(
     const resume = async () => {
       // Without it the first chapter will do.
       const place = await quillVane.getProjectOpenState(projectId).catch(() => null)
-      const last = chapters.find(({ id }) => id === place?.lastOpenChapterId) ?? chapters[0]
+      const find = (wanted: string | null | undefined) => chapters.find(({ id }) => id === wanted)
+      const last =
+        find(place?.lastOpenChapterId) ??
+        find(await findChapterWrittenLast(projectId).catch(() => undefined)) ??
+        chapters[0]
       if (useAppStore.getState().selectedChapterId === selectedId) setSelectedId(last?.id ?? null)
     }
     void resume()
