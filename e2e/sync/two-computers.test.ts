@@ -148,7 +148,7 @@ test('what was changed on each while the line was down is decided in the trash, 
   await page.getByRole('radio', { name: 'The other one' }).click()
   const chosen = await page.getByRole('textbox', { name: 'The text that stays' }).inputValue()
   expect(chosen).toMatch(/: The lamp$/)
-  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('button', { name: 'Use the other one’s' }).click()
   await page.getByRole('heading', { name: 'Replaced by sync' }).waitFor()
   const titles = (program: Program) =>
     program.ask(async (api) => {

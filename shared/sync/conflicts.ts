@@ -3,7 +3,10 @@ export interface NamedRow {
   id: string
   /** What it is called, or how it begins. */
   title: string
-  /** The column with a text by which to tell it from others of that name: an asset and each of its details are called alike. */
+  /**
+   * The column with a text by which to tell it from others of that name: an asset and each of its details are called alike.
+   * "project_instructions" for the writing rules, of which a novel has one text.
+   */
   part: string | null
   /** The novel that it belongs to, unless it is that novel. */
   novelTitle: string | null

@@ -44,7 +44,9 @@ export function nameOf(
   }
   const columns = ['title', 'name', 'display_name', ...AUTHOR_WORDS[table]]
   const [own = ''] = columns.flatMap((column) => textOf(column).split('\n', 1)[0] || [])
-  return { title: own.slice(0, TITLE_LENGTH), part: null, novelTitle }
+  // A novel has them once, and they have a name of their own.
+  const part = table === 'project_instructions' ? table : null
+  return { title: own.slice(0, TITLE_LENGTH), part, novelTitle }
 }
 
 const nameOfAsset = (connection: Connection, id: string) =>

@@ -1,3 +1,4 @@
+import type { NamedRow } from '../../../shared/sync/conflicts.ts'
 import type { MessageKey, Translate } from '../../shell/index.ts'
 
 const NAMES: Partial<Record<string, MessageKey>> = {
@@ -42,3 +43,16 @@ export function nameOfColumn(column: string, t: Translate): string {
   const name = t(NAMES[isEnglish ? column.slice(0, -3) : column] ?? 'trash.text.other')
   return isEnglish ? t('trash.text.english', { name }) : name
 }
+
+/** What the author calls a row, and the part of it that tells it from others of that name. */
+export function nameOfRow(
+  { title, part }: NamedRow,
+  t: Translate,
+): { name: string; part: string | undefined } {
+  if (part === 'project_instructions') return { name: t('novel.settings.nav.rules'), part: undefined }
+  return { name: title, part: part === null ? undefined : nameOfColumn(part, t) }
+}
+
+/** What stands in a single line: two of them joined would be no name any more. */
+export const isOneLine = (column: string): boolean =>
+  /^(title|name|display_name|facet|value|role|link_role|relation_type|occurred_at_text)(_en)?$/.test(column)

@@ -32,7 +32,7 @@ test('whoever takes a whole text from the other computer gets it as it stands th
   view = viewOf('admiral')
   act(() => news.tell(null, 'conflicts'))
   await screen.findAllByText('admiral')
-  fireEvent.click(screen.getByRole('button', { name: '保存' }))
+  fireEvent.click(screen.getByRole('button', { name: '用另一台电脑的' }))
   await expect
     .poll(() => bridge.resolveSyncConflict.mock.calls)
     .toEqual([

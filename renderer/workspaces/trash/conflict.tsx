@@ -1,20 +1,23 @@
-import { useEffect, useRef } from 'react'
+import { Cloud, Monitor } from 'lucide-react'
+import { useEffect, useMemo, useRef } from 'react'
 import type { DataKind } from '../../../shared/requests/index.ts'
 import type { ConflictingText, NamedRow, SyncConflictView } from '../../../shared/sync/conflicts.ts'
 import { Button, Heading, SegmentedControl, SegmentedControlItem } from '../../kit/index.ts'
 import {
   ErrorState,
   formatNotificationTime,
-  ProseDiff,
   quillVane,
   StatusMessage,
   Textarea,
   useAction,
   useRead,
+  useSyncHealthStore,
   useTranslation,
   useUnsavedForm,
 } from '../../shell/index.ts'
-import { nameOfColumn } from './column-names.ts'
+import { isOneLine, nameOfColumn, nameOfRow } from './column-names.ts'
+import { Differences } from './differences.tsx'
+import { joinTexts } from './join-texts.ts'
 import { TrashPanel } from './trash-panel.tsx'
 
 /** Either side may be written on while it is open here, deleted, or brought back. */
@@ -39,7 +42,7 @@ interface ConflictProps {
 /** Something that says different things on two computers, and its author decides. */
 export function Conflict({ conflict, onClose }: ConflictProps) {
   const { t, lang } = useTranslation()
-  const { id, title, novelTitle, createdAt } = conflict
+  const { id, novelTitle, createdAt } = conflict
   const {
     value: view,
     error,
@@ -48,7 +51,7 @@ export function Conflict({ conflict, onClose }: ConflictProps) {
   const about = [novelTitle, formatNotificationTime(createdAt, lang)].filter(Boolean).join(' · ')
   if (view) return <Comparison view={view} about={about} refresh={refresh} onClose={onClose} />
   return (
-    <TrashPanel title={title} about={about} onClose={onClose}>
+    <TrashPanel title={nameOfRow(conflict, t).name} about={about} onClose={onClose}>
       {view === null && <p>{t('trash.conflictGone')}</p>}
       {error !== undefined && (
         <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>
@@ -66,52 +69,84 @@ interface ComparisonProps {
   onClose: () => void
 }
 
-const mineIn = ({ texts }: SyncConflictView): Record<string, string> =>
-  Object.fromEntries(texts.map(({ column, mine }) => [column, mine]))
+type Side = 'mine' | 'theirs' | 'both'
+/** One side as it says by now, or what its author has typed. */
+type Choice = { side: Side } | { text: string }
+
+const USES = {
+  mine: 'trash.useMine',
+  theirs: 'trash.useTheirs',
+  both: 'trash.useBoth',
+  typed: 'trash.useText',
+} as const
+
+interface Question extends ConflictingText {
+  /** Absent where one of them has to stand alone. */
+  both?: string
+  /** Nothing is chosen for the author unless it holds all that either has written, once. */
+  first: Choice | null
+}
+
+function questionOf(text: ConflictingText): Question {
+  if (text.isWhole || isOneLine(text.column)) return { ...text, first: null }
+  const { text: both, isPlain } = joinTexts(text.mine, text.theirs)
+  return { ...text, both, first: isPlain ? { side: 'both' } : null }
+}
+
+const firstChoices = (questions: readonly Question[]): Record<string, Choice | null> =>
+  Object.fromEntries(questions.map(({ column, first }) => [column, first]))
+
+const textOf = (question: Question, choice: Choice): string =>
+  'text' in choice ? choice.text : (question[choice.side] ?? '')
 
 function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
   const { t } = useTranslation()
   const { id, evidenceId, texts } = view
-  const form = useUnsavedForm(`quillVane_syncConflict:${id}`, mineIn(view))
+  const questions = useMemo(() => texts.map(questionOf), [texts])
+  const form = useUnsavedForm(`quillVane_syncChoice:${id}`, firstChoices(questions))
   const { catchUp } = form
   const compared = useRef(view)
   useEffect(() => {
     if (compared.current.evidenceId === view.evidenceId) return
     compared.current = view
-    catchUp(mineIn(view))
-  }, [view, catchUp])
-  // Whoever takes a whole text from the other computer takes it as it stands there now.
-  const textOf = ({ column, theirs, isWhole }: ConflictingText) =>
-    (isWhole && form.changes[column] !== undefined ? theirs : form.fields[column]) ?? ''
+    catchUp(firstChoices(questions))
+  }, [view, questions, catchUp])
+  const choices = questions.map(({ column }) => form.fields[column] ?? null)
+  const uses = new Set(choices.map((choice) => (choice && 'side' in choice ? choice.side : 'typed')))
+  const [use = 'typed'] = uses.size === 1 ? uses : []
   const saving = useAction(async () => {
-    const chosen = Object.fromEntries(texts.map((text) => [text.column, textOf(text)]))
+    const chosen = questions.map((question, at) => [question.column, textOf(question, choices[at]!)])
     try {
       await quillVane.resolveSyncConflict({
         id,
         evidenceId,
         choice: 'merged',
-        mergedJson: JSON.stringify(chosen),
+        mergedJson: JSON.stringify(Object.fromEntries(chosen)),
       })
     } catch (error) {
       await refresh()
       throw error
     }
     form.end()
+    // The notice of it goes with it.
+    void useSyncHealthStore.getState().refresh()
     onClose()
   }, 'trash.conflictFailed')
+  const isDecided = !choices.includes(null)
   return (
     <TrashPanel
-      title={view.title}
+      title={nameOfRow(view, t).name}
       about={about}
       onClose={onClose}
       footer={
         <>
           {saving.error && <StatusMessage tone="error">{saving.error}</StatusMessage>}
           <div className="flex items-center gap-4">
-            <span className="grow">{t('trash.conflictNote')}</span>
+            <span className="grow">{t(isDecided ? 'trash.conflictNote' : 'trash.conflictOpen')}</span>
             <Button
               variant="primary"
-              label={t('common.save')}
+              label={t(USES[use])}
+              isDisabled={!isDecided}
               isLoading={saving.isPending}
               onClick={() => void saving.run()}
             />
@@ -119,40 +154,44 @@ function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
         </>
       }
     >
-      {texts.map((conflicting) => {
-        const { column, mine, theirs, isWhole } = conflicting
+      {questions.map((question, at) => {
+        const { column, mine, theirs, both, isWhole } = question
         const label = nameOfColumn(column, t)
-        const text = textOf(conflicting)
-        const side = text === mine ? 'mine' : text === theirs ? 'theirs' : ''
+        const choice = choices[at] ?? null
+        const choose = (next: Choice) => form.change({ [column]: next })
         return (
-          <section key={column} className="flex flex-col gap-2 not-first:mt-8">
-            <header className="flex flex-wrap items-center justify-between gap-2">
-              <Heading level={4} accessibilityLevel={3}>
+          <section key={column} className="flex flex-col gap-4 not-first:mt-10">
+            {questions.length > 1 && (
+              <Heading level={3} accessibilityLevel={3}>
                 {label}
               </Heading>
-              <SegmentedControl
-                size="sm"
-                label={label}
-                value={side}
-                onChange={(chosen) => form.change({ [column]: chosen === 'mine' ? mine : theirs })}
-              >
-                <SegmentedControlItem value="mine" label={t('trash.mine')} />
-                <SegmentedControlItem value="theirs" label={t('trash.theirs')} />
-              </SegmentedControl>
-            </header>
-            <ProseDiff before={mine} after={theirs} className="manuscript" />
-            {isWhole ? (
-              <p className="manuscript whitespace-pre-wrap">{text}</p>
-            ) : (
-              <Textarea
-                label={t('trash.chosen')}
-                width="100%"
-                autoSize
-                value={text}
-                isDisabled={saving.isPending}
-                onChange={(typed) => form.change({ [column]: typed })}
-              />
             )}
+            <SegmentedControl
+              label={label}
+              value={choice && 'side' in choice ? choice.side : ''}
+              onChange={(side) => choose({ side: side as Side })}
+              className="self-start"
+            >
+              <SegmentedControlItem value="mine" icon={Monitor} label={t('trash.mine')} />
+              <SegmentedControlItem value="theirs" icon={Cloud} label={t('trash.theirs')} />
+              {both !== undefined && <SegmentedControlItem value="both" label={t('trash.both')} />}
+            </SegmentedControl>
+            {choice &&
+              (isWhole ? (
+                <p className="manuscript whitespace-pre-wrap">{textOf(question, choice)}</p>
+              ) : (
+                <Textarea
+                  label={t('trash.chosen')}
+                  isLabelHidden
+                  width="100%"
+                  autoSize
+                  className="[&_textarea]:[font-family:var(--font-family-manuscript)]"
+                  value={textOf(question, choice)}
+                  isDisabled={saving.isPending}
+                  onChange={(typed) => choose({ text: typed })}
+                />
+              ))}
+            <Differences mine={mine} theirs={theirs} />
           </section>
         )
       })}

@@ -9,7 +9,7 @@ import {
   useRead,
   useTranslation,
 } from '../../shell/index.ts'
-import { nameOfColumn } from './column-names.ts'
+import { nameOfColumn, nameOfRow } from './column-names.ts'
 import { TrashPanel } from './trash-panel.tsx'
 
 /** Texts that another computer's have replaced, open for reading. */
@@ -24,7 +24,7 @@ export function ReplacedRow({ entry, onClose }: { entry: NamedRow; onClose: () =
   const exporting = useAction(() => quillVane.exportSyncRecovery({ id }), 'trash.exportFailed')
   return (
     <TrashPanel
-      title={entry.title}
+      title={nameOfRow(entry, t).name}
       about={[entry.novelTitle, formatNotificationTime(createdAt, lang)].filter(Boolean).join(' · ')}
       onClose={onClose}
       footer={

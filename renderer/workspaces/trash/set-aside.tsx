@@ -10,7 +10,7 @@ import {
   useRead,
   useTranslation,
 } from '../../shell/index.ts'
-import { nameOfColumn } from './column-names.ts'
+import { nameOfRow } from './column-names.ts'
 import { SHOWS_QUESTIONS } from './conflict.tsx'
 import { TrashPages, TrashRow, TrashTable } from './trash-table.tsx'
 import { PAGE_LENGTH, type Pages, usePages } from './use-trash.ts'
@@ -126,13 +126,13 @@ function Rows({ id, title, about, icon, rows, openId, onOpen, actionsOf }: RowsP
   return (
     <TrashTable id={id} title={title} about={about} end="">
       {rows.map((row) => {
-        const part = row.part && nameOfColumn(row.part, t)
+        const { name, part } = nameOfRow(row, t)
         const reason = 'reason' in row && t(REASONS[row.reason] ?? 'trash.recoveryUnknownReceipt')
         return (
           <TrashRow
             key={row.id}
             picture={icon}
-            name={row.title}
+            name={name}
             note={[part, reason && row.novelTitle].filter(Boolean).join(' · ')}
             about={reason || row.novelTitle}
             end={day.format(row.createdAt)}
