@@ -85,6 +85,9 @@ test('whatever was written last comes first, on whichever computer, and a new ti
     [two, 3000],
     [three, 1000],
   ])
+  // Somebody has written there long ago, and since then only planned.
+  connection.prepare('UPDATE chapters SET word_count = 900 WHERE id = ?').run(three)
+  expect(listLatestChapters(connection, projectId, 1)).toMatchObject([{ id: three, isWritten: true }])
 })
 
 test('a new chapter is empty, has a volume and begins the day', () => {
