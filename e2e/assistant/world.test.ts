@@ -140,7 +140,7 @@ test('the author decides on a found plotline where it is shown, and on a charact
   await writeChapter(talk.program, chapterId, 'Somebody has opened the mailbag.')
   await page.evaluate(`location.hash = '#/projects/${projectId}'`)
   await page.reload()
-  await page.getByText('Tide 12').first().waitFor()
+  await page.getByText('Written lately').waitFor()
   await openAssistant(page)
   await talk.send(
     'Go on',
