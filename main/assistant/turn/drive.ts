@@ -151,7 +151,7 @@ export async function streamAssistantRunTurn(
         if (await recovery.recover(error, coordinator, maxTokens)) continue
         // With something written, a model may have nothing to add. A question without an answer is a failure.
         const isSilent = error instanceof ModelRunError && error.code === 'provider_empty_completion'
-        if (!isSilent || isWrapup || !database.read((db) => hasWritten(db, runId))) throw error
+        if (!isSilent || isWrapup || !database.read((db) => hasWritten(db, run))) throw error
         return { terminalKind: 'completed' }
       }
     }
@@ -183,8 +183,14 @@ function credentialOf(
   }
 }
 
-const hasWritten = (connection: Connection, runId: string): boolean =>
-  connection.prepare('SELECT 1 FROM tool_write_receipts WHERE run_id = ? LIMIT 1').get(runId) !== undefined
+/** Also a run that was interrupted, and for which this one goes on. */
+const hasWritten = (connection: Connection, { id, userMessageId }: AssistantRun): boolean =>
+  connection
+    .prepare(
+      `SELECT 1 FROM tool_write_receipts WHERE run_id IN (
+         SELECT id FROM ai_assistant_runs WHERE id = ? OR user_message_id = ?) LIMIT 1`,
+    )
+    .get(id, userMessageId) !== undefined
 
 /** Only a failed write is a failed save; whatever else went wrong says so itself. */
 function failureOf(error: unknown): RunEnd {
