@@ -67,7 +67,7 @@ export function captureChapterRecovery(
   const { yjs_state: _, ...metadata } = row
   const kept: ChapterRecoveryPackage = {
     chapter: { ...metadata, content, plain_text: plainText, word_count: wordCount },
-    graph: captureRecoveryGraph(connection, chapterId),
+    graph: captureRecoveryGraph(connection, chapterId, { withTrashOfNovel: true }),
     externalPayoffs: captureExternalPayoffs(connection, chapterId),
   }
   const now = env.now()

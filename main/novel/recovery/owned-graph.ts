@@ -79,12 +79,26 @@ export function wentWithChapter(connection: Connection, table: EntityTable, id: 
   )
 }
 
-/** The live rows that a chapter owns, whole, by table. */
-export function captureRecoveryGraph(connection: Connection, chapterId: string): RecoveryGraph {
-  const read = (table: OwnedTable) =>
-    connection
-      .prepare(`SELECT * FROM ${table} WHERE deleted_at IS NULL AND ${chapterPredicates[table]}`)
+const DELETED_WITH_NOVEL = `(
+  SELECT novel.deleted_at FROM projects AS novel JOIN chapters ON novel.id = project_id WHERE chapters.id = @chapterId)`
+
+/**
+ * The live rows that a chapter owns, whole, by table. What only lies in the trash because the novel does would live with it: whoever
+ * keeps a copy of the chapter wants that, too.
+ */
+export function captureRecoveryGraph(
+  connection: Connection,
+  chapterId: string,
+  { withTrashOfNovel = false } = {},
+): RecoveryGraph {
+  const read = (table: OwnedTable) => {
+    const isThere = withTrashOfNovel
+      ? `(${table}.deleted_at IS NULL OR ${table}.deleted_at = ${DELETED_WITH_NOVEL})`
+      : 'deleted_at IS NULL'
+    return connection
+      .prepare(`SELECT * FROM ${table} WHERE ${isThere} AND ${chapterPredicates[table]}`)
       .all({ chapterId }) as StoredRow[]
+  }
   return Object.fromEntries(OWNED_TABLES.map((table) => [table, read(table)])) as RecoveryGraph
 }
 

@@ -58,6 +58,9 @@ async function begin(history: History): Promise<void> {
   for (const each of history.computers) await history.sync(each)
 }
 
+/** A history that failed is told with its path; with a word's way through it, one sees where that was lost. */
+const { HISTORIES = 6, SEED = 1, HISTORY, WORD } = process.env
+
 test.each([
   [2, 'while the cloud is well', false],
   [3, 'while the cloud is well', false],
@@ -71,8 +74,12 @@ test.each([
       const disconnect = history.connect()
       try {
         await begin(history)
-        for (const step of steps) await live(history, step)
+        for (const step of steps) {
+          await live(history, step)
+          if (WORD) console.log(step.computer, step.does, '>', await history.whereIs(WORD))
+        }
         await history.settle()
+        if (WORD) console.log('settled >', await history.whereIs(WORD))
         await history.emptyTrash()
         await history.lateComer()
         expect(await history.faults()).toEqual([])
@@ -82,8 +89,9 @@ test.each([
       }
     }
     await fc.assert(fc.asyncProperty(histories(computers, isHard), run), {
-      numRuns: Number(process.env.HISTORIES ?? 6),
-      seed: Number(process.env.SEED ?? 1),
+      numRuns: Number(HISTORIES),
+      seed: Number(SEED),
+      ...(HISTORY && { path: HISTORY }),
       endOnFailure: true,
     })
   },

@@ -216,6 +216,27 @@ export class History {
     return undefined
   }
 
+  /** Where a word stands on each computer, for whoever asks how it got lost. */
+  async whereIs(word: string): Promise<string> {
+    const places = await Promise.all(
+      this.computers.map(async (computer) => {
+        const rows = Object.values(METADATA_ENTITY_REGISTRY).flatMap(({ table }) =>
+          computer
+            .all(`SELECT * FROM ${table}`)
+            .filter((row) => JSON.stringify(row).includes(word))
+            .map((row) => {
+              const { id, version, deleted_at } = row as Record<string, unknown>
+              return `${table} ${String(id).slice(0, 4)} v${String(version)}${deleted_at === null ? '' : ' deleted'}`
+            }),
+        )
+        const texts = (await textsOn(computer)).filter(([, text]) => text.includes(word))
+        const kept = keptOn(computer).has(word) ? ['kept'] : []
+        return [...rows, ...texts.map(([id]) => `text ${id.slice(0, 4)}`), ...kept].join(', ') || '-'
+      }),
+    )
+    return places.join(' | ')
+  }
+
   /** What no author could explain. All computers say the same by now. */
   async faults(): Promise<unknown[]> {
     const known = new Set<string>()

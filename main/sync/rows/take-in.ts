@@ -272,14 +272,24 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
     callOffDeletion(connection, theirs, env)
     takeBackTakenAlong(connection, theirs, mine, env)
   }
-  const deletedAt = mine.deleted_at as number | null
-  const newTime = theirs.payload.deleted_at
-  if (theirs.deleted && deletedAt !== null && typeof newTime === 'number' && newTime !== deletedAt)
-    followDeletion(connection, { table, id: localId, deletedAt }, newTime, env)
-  if (table === 'projects') markGone(connection, localId, false)
+  if (table === 'projects') {
+    markGone(connection, localId, false)
+    followNovel(connection, theirs, mine, env)
+  }
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
   if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)
+}
+
+/** Two computers have deleted the novel: what went along here bears their time from now on, or it would not come back with it. */
+function followNovel(
+  connection: Connection,
+  { localId: id, payload: { deleted_at: newTime }, deleted }: RemoteRow,
+  { deleted_at: deletedAt }: EntityPayload,
+  env: Env,
+): void {
+  if (deleted && typeof deletedAt === 'number' && typeof newTime === 'number' && newTime !== deletedAt)
+    followDeletion(connection, { table: 'projects', id, deletedAt }, newTime, env)
 }
 
 /**
