@@ -12,7 +12,7 @@ import {
   restoreProject,
   updateChapter,
 } from '../novel/index.ts'
-import { createAsset } from '../story/index.ts'
+import { createAsset, recordRelationChange } from '../story/index.ts'
 import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
 import { openDataFolder, SyncedComputer } from './synced-computer.ts'
@@ -157,4 +157,17 @@ test('a novel comes back with its cast where the other computer has deleted the 
   await sync()
   await desk.do((db) => restoreProject(db, projectId))
   expect(desk.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([{ name: 'Anna' }])
+})
+
+test('what a chapter told comes back with it, also where its novel was in the trash when the other computer deleted it', async () => {
+  const wren = await desk.do((db) => createAsset(db, { projectId, name: 'Wren', type: 'character' }).id)
+  const anna = (desk.all("SELECT id FROM assets WHERE name = 'Anna'") as [{ id: string }])[0].id
+  const sisters = { action: 'set', sourceAssetId: anna, targetAssetId: wren, relationType: 'Sister' } as const
+  await desk.do((db) => recordRelationChange(db, projectId, { ...sisters, sourceChapterId: ids[1]! }))
+  await desk.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: true }))
+  await remove(train, 1)
+  await sync()
+  await desk.do((db) => restoreProject(db, projectId))
+  await takeOut(desk)
+  expect(desk.all('SELECT relation_type AS type FROM asset_relation_current')).toEqual([{ type: 'Sister' }])
 })

@@ -85,6 +85,8 @@ test.each([
   async (choice, text, other) => {
     const { id, evidenceId } = await openConflict()
     await train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice }))
+    // Its notice is gone before the next run.
+    expect(train.all('SELECT failure_code AS failure FROM sync_run_state')).toEqual([{ failure: null }])
     await sync(train, desk)
     expect([outlineIn(train), outlineIn(desk)]).toEqual([text, text])
     const replaced = train.all(

@@ -1,6 +1,7 @@
 import { parsedRecord } from '../../../shared/json.ts'
 import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import { type EntityPayload, type EntityTable, snapshotEntityPayload } from '../outbox/index.ts'
+import { noteNoConflict } from '../runs/run-state.ts'
 import { forgetKeptWords, forgetStandingWords, keepForRecovery } from './recovery.ts'
 import { followWords, hasSameWords } from './words.ts'
 
@@ -85,6 +86,7 @@ export function closeConflicts(connection: Connection, table: EntityTable, local
   )
   if (changes === 0) return
   forgetStandingWords(connection, table, localId)
+  if (countUnresolvedConflicts(connection) === 0) noteNoConflict(connection)
   noteChange(connection, null, 'conflicts')
 }
 

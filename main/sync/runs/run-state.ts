@@ -96,6 +96,15 @@ export function forgetSyncRun(connection: Connection, { ownerUserId, channel, sc
   ).run(ownerUserId, channel, scopeId)
 }
 
+/** The author has decided all there was to decide. Nobody has to wait for the next run to read so. */
+export function noteNoConflict(connection: Connection): void {
+  connection
+    .prepare(
+      "UPDATE sync_run_state SET failure_code = NULL, attempt_count = 0 WHERE failure_code = 'conflict'",
+    )
+    .run()
+}
+
 /** Runs something and keeps how it went, for whoever asks later. */
 export async function runTrackedSync<T>(
   db: LocalDatabase,
