@@ -1,4 +1,5 @@
 import { localWordCount, qidianWordCount } from '../text/index.ts'
+import { numberInTitle } from './chapter-number.ts'
 import type { SubmissionPlatform } from './options.ts'
 
 // How a chapter looks on the platform that it is written for. The export, its preview and the copied chapter all
@@ -131,13 +132,10 @@ export function planPlatformCopy({ chapter, chapters, preset }: CopiedChapter): 
   return buildPlatformExportPlan([chapter, ...others], preset).chapters[0]!
 }
 
-/** 第一回合 is a round and 第二节课 a lesson; a title may follow the number at once, as in 第三章回家. */
-const CHAPTER_NUMBER = /^\s*第\s*[0-9〇一二两三四五六七八九十百千万零]+\s*(?:章|回(?!合)|节(?!课))/
-
 /** A title that already says its number stays as the author wrote it. */
 export function renderTitle(preset: ExportPreset, chapterNumber: number, rawTitle: string): string {
   const title = rawTitle.trim()
-  if (CHAPTER_NUMBER.test(title)) return title
+  if (numberInTitle(title) !== null) return title
   // By function, because a title may hold "$&".
   const rendered = preset.titleTemplate
     .replace('{n}', String(chapterNumber))

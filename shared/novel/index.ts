@@ -1,5 +1,6 @@
 // A novel as pages and main process speak of it.
 export * from './chapter-blocks.ts'
+export * from './chapter-number.ts'
 export * from './export-plan.ts'
 export * from './file-requests.ts'
 export * from './options.ts'

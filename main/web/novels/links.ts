@@ -1,4 +1,5 @@
 import type { DefaultTreeAdapterTypes as Html } from 'parse5'
+import { numberInTitle } from '../../../shared/novel/index.ts'
 import { attributeOf, elementsOf, textOf } from '../html.ts'
 import { followable, pageIdentity } from './addresses.ts'
 
@@ -34,26 +35,10 @@ export function links(root: Html.Node, pageUrl: string): ChapterLink[] {
   return [...found].map(([url, title]) => ({ url, title }))
 }
 
-const DIGITS = '零一二三四五六七八九'
-const UNITS: Record<string, number> = { 十: 10, 百: 100, 千: 1000 }
-const NUMBERED = /(?:第\s*|(?:chapter|ch)[\s_-]*)([\d零〇一二三四五六七八九十百千两]+)\s*(?:[章回节]|\b)/i
-
+/** As its title says it, or else its address: "/ch_12/". */
 export function chapterNumber({ title, url }: ChapterLink): number | null {
-  const numeral = NUMBERED.exec(`${title} ${new URL(url).pathname}`)?.[1]
-  if (numeral === undefined) return null
-  if (/^\d+$/.test(numeral)) return Number(numeral)
-  let total = 0
-  let digit = 0
-  for (const sign of numeral) {
-    const unit = UNITS[sign]
-    if (unit) total += (digit || 1) * unit
-    digit = unit
-      ? 0
-      : /\d/.test(sign)
-        ? Number(sign)
-        : DIGITS.indexOf(sign.replace('〇', '零').replace('两', '二'))
-  }
-  return total + digit
+  const inAddress = /(?:chapter|ch)[\s_-]*(\d+)\b/i.exec(new URL(url).pathname)?.[1]
+  return numberInTitle(title) ?? (inAddress === undefined ? null : Number(inAddress))
 }
 
 /** Many sites list the newest chapter first. */

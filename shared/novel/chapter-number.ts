@@ -1,0 +1,88 @@
+// Readers know a chapter by the number in its title, not by its place: a title page or a prologue would move all that
+// follow.
+
+const SMALL_WORDS =
+  'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'
+const TENS_WORDS = 'twenty thirty forty fifty sixty seventy eighty ninety'
+const WORDS = new Map([
+  ...SMALL_WORDS.split(' ').map((word, at) => [word, at + 1] as const),
+  ...TENS_WORDS.split(' ').map((word, at) => [word, 10 * (at + 2)] as const),
+  ['hundred', 100],
+  ['thousand', 1000],
+])
+const HAN_DIGITS = '零一二三四五六七八九'
+const HAN_UNITS: Readonly<Record<string, number>> = { 十: 10, 百: 100, 千: 1000, 万: 10_000 }
+const ROMAN: Readonly<Record<string, number>> = { i: 1, v: 5, x: 10, l: 50, c: 100 }
+
+const END = '(?![\\p{L}\\p{N}])'
+const WORD = `(?:${[...WORDS.keys()].join('|')})${END}`
+const WORDY = `${WORD}(?:(?:[\\s-]+and)?[\\s-]+${WORD})*`
+const HAN = '[\\d零〇○一二两兩三四五六七八九十百千万萬]+'
+
+const BESIDE_ITS_WORD = [
+  // 第一回合 is a round and 第二节课 a lesson; a title may follow the number at once, as in 第三章回家.
+  `第\\s*(${HAN})\\s*(?:[章话話]|回(?!合)|[节節](?![课課]))`,
+  `제\\s*(\\d+)\\s*[장화회]${END}`,
+  `^\\P{L}*?(\\d+)\\s*[장화]${END}`,
+  `(?<!\\p{L})(?:บท|ตอน)(?:ที่)?\\s*(\\d+)`,
+  '(?<!\\p{L})(?:chapter|ch\\.?|chương|hồi|chapitre|kapitel|cap[ií]tulo|capitolo|глава)[\\s_-]*' +
+    `(\\d+${END}|[ivxlc]+${END}|${WORDY})`,
+].map((source) => new RegExp(source, 'iu'))
+
+const ALONE = [
+  // "12", "XII.", "12. The Storm", "十二、灯塔". A year is a name; "12.30" is a time, and "Li" a person.
+  new RegExp(`^(\\d{1,3}|[IVXLC]+${END}|(?!\\d)${HAN})(?:$|\\s*[.:、](?!\\d)|\\s+[-–—]\\s)`, 'u'),
+  new RegExp(`^(${WORDY})\\.?$`, 'iu'),
+]
+
+/** The number that a chapter's title gives it; null for a title without one, as of a prologue or a side story. */
+export function numberInTitle(title: string): number | null {
+  const plain = title
+    .normalize('NFKC')
+    .replace(/[๐-๙]/g, (digit) => String(digit.charCodeAt(0) - 0x0e50))
+    .trim()
+  if (/^\P{L}*番外/u.test(plain)) return null
+  for (const pattern of [...BESIDE_ITS_WORD, ...ALONE]) {
+    const numeral = pattern.exec(plain)?.[1]
+    if (numeral) return valueOf(numeral.toLowerCase())
+  }
+  return null
+}
+
+function valueOf(numeral: string): number {
+  if (/^\d+$/.test(numeral)) return Number(numeral)
+  if (/^[ivxlc]+$/.test(numeral)) return romanValue(numeral)
+  if (/^[a-z]/.test(numeral)) return wordValue(numeral)
+  return hanValue(numeral)
+}
+
+function romanValue(numeral: string): number {
+  const values = Array.from(numeral, (letter) => ROMAN[letter]!)
+  return values.reduce((sum, value, at) => sum + (value < (values[at + 1] ?? 0) ? -value : value), 0)
+}
+
+function wordValue(numeral: string): number {
+  let total = 0
+  for (const word of numeral.match(/[a-z]+/g)!) {
+    const value = WORDS.get(word) ?? 0
+    total = value >= 100 ? total * value : total + value
+  }
+  return total
+}
+
+/** Digits alone stand for themselves, as in 一〇五. */
+function hanValue(numeral: string): number {
+  let total = 0
+  let digits = 0
+  for (const sign of numeral
+    .replace(/[〇○]/g, '零')
+    .replace(/[两兩]/g, '二')
+    .replace('萬', '万')) {
+    const unit = HAN_UNITS[sign]
+    if (unit === 10_000) total = (total + digits || 1) * unit
+    else if (unit) total += (digits || 1) * unit
+    else digits = digits * 10 + (/\d/.test(sign) ? Number(sign) : HAN_DIGITS.indexOf(sign))
+    if (unit) digits = 0
+  }
+  return total + digits
+}
