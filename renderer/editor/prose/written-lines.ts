@@ -1,6 +1,8 @@
 import {
+  $getNodeByKey,
   $getSelection,
   $isRangeSelection,
+  $isTextNode,
   BEFORE_INPUT_COMMAND,
   COMMAND_PRIORITY_HIGH,
   COMPOSITION_END_COMMAND,
@@ -8,6 +10,7 @@ import {
   INPUT_COMMAND,
   type LexicalEditor,
   mergeRegister,
+  type NodeKey,
 } from 'lexical'
 
 const hasSeveralLines = (text: string | null): text is string => text !== null && /[^\n]\n|\n[^\n]/.test(text)
@@ -19,6 +22,12 @@ const hasSeveralLines = (text: string | null): text is string => text !== null &
 export function registerWrittenLines(editor: LexicalEditor, $insert: (text: string) => void): () => void {
   /** What is being composed, as the editor knows it. */
   let letters = ''
+  let place: ComposedPlace | undefined
+  const noteComposed = ({ inputType, data }: InputEvent) => {
+    if (inputType !== 'insertCompositionText') return
+    if (hasSeveralLines(data)) place ??= editor.getEditorState().read(() => $readPlace(letters.length))
+    else letters = data ?? ''
+  }
   return mergeRegister(
     editor.registerCommand(
       BEFORE_INPUT_COMMAND,
@@ -34,30 +43,26 @@ export function registerWrittenLines(editor: LexicalEditor, $insert: (text: stri
       COMPOSITION_START_COMMAND,
       () => {
         letters = ''
+        place = undefined
+        // Once the browser has parted the paragraph, the editor may have read that. A listener that is there comes only once.
+        editor.getRootElement()?.addEventListener('beforeinput', noteComposed)
         return false
       },
       COMMAND_PRIORITY_HIGH,
     ),
     editor.registerCommand(
       INPUT_COMMAND,
-      ({ inputType, data }) => {
-        if (inputType !== 'insertCompositionText') return false
-        if (hasSeveralLines(data)) return true
-        letters = data ?? ''
-        return false
-      },
+      ({ inputType, data }) => inputType === 'insertCompositionText' && hasSeveralLines(data),
       COMMAND_PRIORITY_HIGH,
     ),
     editor.registerCommand(
       COMPOSITION_END_COMMAND,
       ({ data }) => {
         if (!hasSeveralLines(data)) return false
-        // Once the editor has ended the composition, in which the letters still stand.
+        // Once the editor has ended the composition.
         editor.update(() => {
-          const selection = $getSelection()
-          if (!$isRangeSelection(selection)) return
-          const { key, offset, type } = selection.focus
-          if (type === 'text') selection.anchor.set(key, Math.max(0, offset - letters.length), type)
+          const node = place && $getNodeByKey(place.key)
+          if (place && $isTextNode(node)) node.setTextContent(place.text).select(place.start, place.end)
           $insert(data)
         })
         return false
@@ -65,4 +70,20 @@ export function registerWrittenLines(editor: LexicalEditor, $insert: (text: stri
       COMMAND_PRIORITY_HIGH,
     ),
   )
+}
+
+/** A text of the editor's, and where in it the letters stand that are composed. */
+interface ComposedPlace {
+  key: NodeKey
+  text: string
+  start: number
+  end: number
+}
+
+function $readPlace(letters: number): ComposedPlace | undefined {
+  const selection = $getSelection()
+  const node = $isRangeSelection(selection) ? selection.focus.getNode() : undefined
+  if (!$isRangeSelection(selection) || !$isTextNode(node)) return undefined
+  const end = selection.focus.offset
+  return { key: node.getKey(), text: node.getTextContent(), start: Math.max(0, end - letters), end }
 }
