@@ -1,5 +1,8 @@
 import type { RequestWatch } from './exchange.ts'
 
+/** How servers say that there is nothing at an address; some gateways forbid what they don't know. */
+const NOBODY_THERE = [403, 404, 405]
+
 /** Addresses that are right as they were entered. */
 const withoutVersion = new Set<string>()
 
@@ -13,10 +16,10 @@ export function belowVersion(baseUrl: string, watch: RequestWatch, send: typeof 
     if (withoutVersion.has(baseUrl)) return send(input, init)
     // Both who ask here give the address as a text.
     const answer = await send(`${baseUrl}/v1${(input as string).slice(baseUrl.length)}`, init)
-    if (answer.status !== 404) return answer
+    if (!NOBODY_THERE.includes(answer.status)) return answer
     const seen = { ...watch }
     const other = await send(input, init)
-    if (other.status !== 404) {
+    if (!NOBODY_THERE.includes(other.status)) {
       withoutVersion.add(baseUrl)
       return other
     }
