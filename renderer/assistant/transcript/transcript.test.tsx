@@ -4,6 +4,7 @@ import type { AssistantMessage } from '../../../shared/assistant/index.ts'
 import { applyRunEvent, type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
 import { RECEIVED_NOTICE, WITHHELD_NOTICE } from '../../../shared/research/index.ts'
 import { loadAssistantTexts } from '../../shell/index.ts'
+import { useAiAssistantStore } from '../assistant-store.ts'
 import {
   type AgentRunRegistry,
   AgentRunRegistryContext,
@@ -19,6 +20,13 @@ import {
 } from './navigator/authored-turns.ts'
 import { nextStreamingTextFrame, shouldAnimateStreamingText } from './text/reveal.ts'
 
+const navigate = vi.hoisted(() => vi.fn(async () => {}))
+vi.mock('@tanstack/react-router', async (load) => ({
+  ...(await load<object>()),
+  useNavigate: () => navigate,
+  useMatches: ({ select }: { select: (matches: object[]) => unknown }) =>
+    select([{ pathname: '/ai-assistant', search: { session: 's' } }]),
+}))
 vi.mock('../../shell/quill-vane.ts', () => ({
   quillVane: {
     listAiAssistantRunSummaries: async () => [],
@@ -197,6 +205,17 @@ test('after each failure "Continue" still means what the author has pointed at',
   fireEvent.click(screen.getByRole('button', { name: 'Continue' }))
   await waitFor(() => expect(start).toHaveBeenCalled())
   expect(start.mock.calls[0]![0]).toMatchObject({ content: 'Continue', references: [ref] })
+})
+
+test('a conversation that has become too long for its model leads to a new one', async () => {
+  const failed = ended('r1', '', 'error')
+  const turn = { ...failed, end: { ...failed.end!, code: 'context_budget_exceeded' as const } }
+  show({ messages: [asked('m1', 'r1')], turns: turnsOf(turn), runId: 'r1' })
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: 'New conversation' }))
+  const wanted = { kind: 'draft', scope: { scopeType: 'global' } }
+  await waitFor(() => expect(useAiAssistantStore.getState().paneRequest).toEqual(wanted))
+  expect(navigate).toHaveBeenCalledWith(expect.objectContaining({ search: {} }))
 })
 
 test('"Copy" takes along what the author reads', async () => {
