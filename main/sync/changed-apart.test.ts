@@ -150,14 +150,26 @@ test('a chapter that somebody adds while another computer deletes every volume h
   }
 })
 
-test('a novel comes back with its cast where the other computer has deleted the novel alone', async () => {
-  await desk.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: true }))
-  await new Promise((resolve) => setTimeout(resolve, 5))
-  await train.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: false }))
-  await sync()
-  await desk.do((db) => restoreProject(db, projectId))
-  expect(desk.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([{ name: 'Anna' }])
-})
+test.each([
+  ['the first one', 'with its cast', 'alone'],
+  ['the first one', 'alone', 'with its cast'],
+  ['the other one', 'with its cast', 'alone'],
+  ['the other one', 'with its cast', 'with its cast'],
+])(
+  'a novel comes back on %s with its cast where one has deleted it %s, and the other %s',
+  async (who, first, second) => {
+    const deleteOn = (computer: SyncedComputer, how: string) =>
+      computer.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: how !== 'alone' }))
+    await deleteOn(desk, first)
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    await deleteOn(train, second)
+    await sync()
+    await (who === 'the first one' ? desk : train).do((db) => restoreProject(db, projectId))
+    await sync()
+    for (const computer of [desk, train])
+      expect(computer.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([{ name: 'Anna' }])
+  },
+)
 
 test('what a chapter told comes back with it, also where its novel was in the trash when the other computer deleted it', async () => {
   const wren = await desk.do((db) => createAsset(db, { projectId, name: 'Wren', type: 'character' }).id)

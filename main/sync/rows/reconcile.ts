@@ -169,7 +169,8 @@ function settleAbsentRow(
   const isLive = payload.deleted_at === null
   const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, localId)
   const version = payload.version as number
-  const row = { entityType: table, localId, payload, version, contentHash: null, deleted: true }
+  const gone = { ...payload, deleted_at: payload.deleted_at ?? readNovelDeletion(connection, payload) }
+  const row = { entityType: table, localId, payload: gone, version, contentHash: null, deleted: true }
   // As far as anybody knows it was never there. One that was on its way when the line broke may live on here alone.
   const wasThere = confirmedVersion > 0
   // What the cloud has forgotten is a deletion that was taken back here.
@@ -189,6 +190,12 @@ function settleAbsentRow(
   else forgetEntityOperations(connection, table, localId)
   forgetKnownCopy(connection, owner, table, localId)
   if (isLive) news.note({ entityType: table, payload })
+}
+
+/** What is gone while its novel lies in the trash went with it, as far as anybody knows, and comes back with it. */
+function readNovelDeletion(connection: Connection, { project_id: projectId }: EntityPayload): unknown {
+  const find = statement(connection, 'SELECT deleted_at FROM projects WHERE id = ?').pluck()
+  return typeof projectId === 'string' ? find.get(projectId) : null
 }
 
 /** All of it goes together, and what nobody else has is kept then. */

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { createHash, hash } from 'node:crypto'
 import { parsedRecord } from '../../../shared/json.ts'
 import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
 import { type EntityPayload, type EntityTable, METADATA_ENTITY_REGISTRY } from '../outbox/index.ts'
@@ -32,8 +32,7 @@ export const sentWordsOf = (
   )
 
 const isEmpty = (value: unknown) => !value || value === '[]' || value === '{}'
-const digestOf = (value: unknown) =>
-  createHash('sha1').update(JSON.stringify(value)).digest('base64').slice(0, 12)
+const digestOf = (value: unknown) => hash('sha1', JSON.stringify(value), 'base64').slice(0, 12)
 
 /** Keys and times say nothing, and chapters are numbered anew whenever one before them goes. */
 const NO_CHOICE = /^(id|version|content_hash|updated_by_device_id|deleted_at|created_at|updated_at)$/
