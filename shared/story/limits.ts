@@ -15,7 +15,7 @@ export const MAX_PROMISES_PER_EFFECT = 6
 /** Assets that one event ties together. */
 export const MAX_EVENT_LINKS = 12
 
-/** States that one save of the asset form takes. */
+/** States that one request of the asset form changes. */
 export const MAX_AUTHOR_STATE_ROWS = 30
 
 export const MAX_VISIBLE_CLAIMS = 30

@@ -79,7 +79,8 @@ const action = z.enum(LEDGER_ACTIONS)
 const state = z.discriminatedUnion('disposition', [
   z.strictObject({ disposition: create, ...stateKey, action, ...stateValue }),
   z.strictObject({ disposition: revise, ...stateKey, action: action.optional(), ...stateValue }),
-  z.strictObject({ disposition: keepOrRetract, ...stateKey }),
+  // A newer version may have given it a longer name.
+  z.strictObject({ disposition: keepOrRetract, ...stateKey, facet: z.string().trim().min(1) }),
 ])
 
 const stance = z.enum(CLAIM_STANCES)

@@ -388,6 +388,20 @@ test('a chapter that has lost its text only takes back', () => {
   expect(settle(0, answerAll(chapter, 'retract')).changes.events.retracted).toBe(1)
 })
 
+test('a state whose name is longer than a new one may be can be kept, and taken back', () => {
+  const { connection, projectId } = story
+  settle(0, {
+    states: [{ disposition: 'create', assetRef: 'Lin', facet: 'Place', action: 'set', value: 'quay' }],
+  })
+  const facet = 'How far the tide has come up the stairs of the old lighthouse'
+  for (const table of ['asset_state_deltas', 'asset_state_current'])
+    connection.prepare(`UPDATE ${table} SET facet = ?`).run(facet)
+  settle(0, answerAll(prepared(0), 'keep'))
+  expect(readCurrentAssetStates(connection, projectId)).toMatchObject([{ facet }])
+  settle(0, answerAll(prepared(0), 'retract'))
+  expect(readCurrentAssetStates(connection, projectId)).toEqual([])
+})
+
 test('what does not fit is refused, and the message says what it was about', () => {
   settle(1, firstChapter())
   const { events, knowledge } = prepared(1)

@@ -1,9 +1,10 @@
-import type {
-  AssetDetail,
-  AssetTypedDetailPatch,
-  AuthorStateEdit,
-  KnowledgeEntry,
-  UpdateAssetInput,
+import {
+  type AssetDetail,
+  type AssetTypedDetailPatch,
+  type AuthorStateEdit,
+  type KnowledgeEntry,
+  MAX_AUTHOR_STATE_ROWS,
+  type UpdateAssetInput,
 } from '../../../../shared/story/index.ts'
 import { quillVane } from '../../../shell/index.ts'
 import { type AssetForm, isChangedState, type KnowledgeRow } from './asset-form.ts'
@@ -38,8 +39,9 @@ export async function updateAssetFromForm(id: string, opened: AssetForm, form: A
   const ledgerProjectId = opened.linkedProjectId
   // Facts of the novel that the asset leaves: afterwards it would refuse them.
   if (ledgerProjectId && assetTypeHasDurableState(form.type)) {
-    const entries = changedStates(form)
-    if (entries.length > 0) {
+    const changed = changedStates(form)
+    for (let from = 0; from < changed.length; from += MAX_AUTHOR_STATE_ROWS) {
+      const entries = changed.slice(from, from + MAX_AUTHOR_STATE_ROWS)
       await quillVane.applyAssetStateEdits({ projectId: ledgerProjectId, assetId: id, entries })
     }
   }

@@ -1,8 +1,4 @@
-import {
-  MAX_AUTHOR_STATE_ROWS,
-  MAX_STATE_FACET_CHARS,
-  MAX_STATE_VALUE_CHARS,
-} from '../../../../../shared/story/index.ts'
+import { MAX_STATE_FACET_CHARS, MAX_STATE_VALUE_CHARS } from '../../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem, TextInput } from '../../../../kit/index.ts'
 import { type Language, useTranslation } from '../../../../shell/index.ts'
 import { describeStateOrigin } from '../../detail/ledger-sections.tsx'
@@ -82,9 +78,7 @@ export function AssetStateFields({ rows, frontier, language, isDisabled, onChang
           </li>
         ))}
       </ul>
-      {rows.length < MAX_AUTHOR_STATE_ROWS && (
-        <AddRowButton isDisabled={isDisabled} onClick={() => onChange([...rows, newStateRow()])} />
-      )}
+      <AddRowButton isDisabled={isDisabled} onClick={() => onChange([...rows, newStateRow()])} />
     </>
   )
 }
