@@ -79,7 +79,7 @@ test('a page makes a novel, writes its plan, and throws parts of it away', async
   expect(await ask('projectMarkOpened', { projectId })).toMatchObject({ projectId })
   expect(await ask('projectDelete', { id: projectId })).toEqual({ ok: true })
   expect(await ask('projectListDeleted')).toMatchObject([{ id: projectId }])
-  expect(await ask('chapterCreate', { projectId })).toEqual({ code: 'NOT_FOUND', message: 'NOT_FOUND' })
+  expect(await ask('chapterCreate', { projectId })).toMatchObject({ details: { reason: 'novel_in_trash' } })
 })
 
 test('a chapter is where its author put it, for every reader, and found by its old id once restored', async () => {
