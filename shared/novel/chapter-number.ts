@@ -36,13 +36,18 @@ const ALONE = [
 ]
 
 /** The number that a chapter's title gives it; null for a title without one, as of a prologue or a side story. */
-export function numberInTitle(title: string): number | null {
+export const numberInTitle = (title: string): number | null => numberBy([...BESIDE_ITS_WORD, ...ALONE], title)
+
+/** Whether a title says that it is a chapter, and which one: "Chapter 3" does, "Three" could be any name. */
+export const isNumberedTitle = (title: string): boolean => numberBy(BESIDE_ITS_WORD, title) !== null
+
+function numberBy(patterns: readonly RegExp[], title: string): number | null {
   const plain = title
     .normalize('NFKC')
     .replace(/[๐-๙]/g, (digit) => String(digit.charCodeAt(0) - 0x0e50))
     .trim()
   if (/^\P{L}*番外/u.test(plain)) return null
-  for (const pattern of [...BESIDE_ITS_WORD, ...ALONE]) {
+  for (const pattern of patterns) {
     const numeral = pattern.exec(plain)?.[1]
     if (numeral) return valueOf(numeral.toLowerCase())
   }

@@ -1,5 +1,5 @@
 import { localWordCount, qidianWordCount } from '../text/index.ts'
-import { numberInTitle } from './chapter-number.ts'
+import { isNumberedTitle } from './chapter-number.ts'
 import type { SubmissionPlatform } from './options.ts'
 
 // How a chapter looks on the platform that it is written for. The export, its preview and the copied chapter all
@@ -135,7 +135,7 @@ export function planPlatformCopy({ chapter, chapters, preset }: CopiedChapter): 
 /** A title that already says its number stays as the author wrote it. */
 export function renderTitle(preset: ExportPreset, chapterNumber: number, rawTitle: string): string {
   const title = rawTitle.trim()
-  if (numberInTitle(title) !== null) return title
+  if (isNumberedTitle(title)) return title
   // By function, because a title may hold "$&".
   const rendered = preset.titleTemplate
     .replace('{n}', String(chapterNumber))

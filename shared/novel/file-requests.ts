@@ -37,6 +37,10 @@ export interface ImportPreviewChapter {
   book?: string
   /** The title of the volume that begins here. */
   volume?: string
+  /** Names the book and is no chapter, as long as its author doesn't want it to be one. */
+  isTitlePage?: true
+  /** Has italics, links or pictures, which stay behind. */
+  hasLook?: true
   /** How the text begins. */
   bodyPreview: string
   charCount: number
@@ -51,6 +55,8 @@ export type ImportCommitInput = ImportPreviewInput & {
 export interface ImportChapterEdit {
   title: string
   mergeWithPrevious: boolean
+  /** It does not come into the novel. */
+  isLeftOut?: boolean
 }
 
 export interface ImportedNovel {

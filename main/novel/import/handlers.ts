@@ -18,6 +18,7 @@ const commit = {
     z.object({
       title: z.string().trim().min(1).max(CHAPTER_TITLE_MAX_CHARS),
       mergeWithPrevious: z.boolean(),
+      isLeftOut: z.boolean().optional(),
     }),
   ),
 }

@@ -91,7 +91,7 @@ test.each([
   ['---\n\nRain.\n\n---\n\nWind.', '---\nRain.\n---\nWind.'],
 ])('of a Markdown file, only what is no text is left out: %j', (text, body) => {
   const [chapter] = split({ format: 'md', text: `${text}\n\n# One\n\nSea.` })
-  expect(chapter).toEqual({ title: 'Opening', body })
+  expect(chapter).toMatchObject({ title: 'Opening', body })
 })
 
 test('a page that means an earlier manuscript never gets the one that took its place', async () => {
@@ -319,6 +319,34 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
   ],
 ])('headings with nothing but chapters below them are no chapters: %s', (_name, source, chapters) => {
   expect(split(source).map(({ volume, title }) => [volume, title])).toEqual(chapters)
+})
+
+test.each<[string, ManuscriptSource, string | undefined]>([
+  ['a title page', txt('EMMA\nBy Jane Austen\n\nChapter 1\nRain.\nChapter 2\nWind.'), 'EMMA'],
+  ['a dedication', txt('For my mother.\n\nChapter 1\nRain.\nChapter 2\nWind.'), undefined],
+  [
+    'the title above all chapters',
+    { format: 'md', text: '# Tides\n\n*by Wren*\n\n## One\n\nRain.\n\n## Two\n\nWind.' },
+    'Tides',
+  ],
+  [
+    'a page in the style of titles, however much it says',
+    await docxOf({ text: 'Tides', heading: HeadingLevel.TITLE }, rain.repeat(20), word('One', 1), 'Rain.'),
+    'Tides',
+  ],
+])('%s is no chapter, unless its author wants it', (_what, source, book) => {
+  const found = split(source).map(previewOf)
+  expect(found.map(({ isTitlePage = false }) => isTitlePage)).toEqual(found.map((_, at) => at === 0))
+  expect(found[0]?.book).toBe(book)
+  const edits = found.map(({ title, isTitlePage = false }) => ({ ...edit(title), isLeftOut: isTitlePage }))
+  expect(split(source, { chapterEdits: edits }).map(({ title }) => title)).toEqual(
+    found.slice(1).map(({ title }) => title),
+  )
+})
+
+test('a prologue without a heading is a chapter', () => {
+  const found = split(txt(`${rain.repeat(20)}\nChapter 1\nRain.`)).map(previewOf)
+  expect(found.map(({ isTitlePage }) => isTitlePage)).toEqual([undefined, undefined])
 })
 
 test('a novel comes with its volumes, also when the first chapter of one is merged', () => {

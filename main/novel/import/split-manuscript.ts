@@ -17,9 +17,11 @@ import {
   ReferenceImportError,
   type ReferenceImportErrorCode,
   splitIntoChapters,
+  splitManuscriptText,
   withPlainLineEnds,
 } from '../manuscripts/index.ts'
 import { refuseManuscript } from './refusal.ts'
+import { markTitlePage } from './title-page.ts'
 import { type FoundChapter, gatherVolumes, withoutContents, withoutRepeatedTitles } from './volumes.ts'
 
 export interface SplitJob {
@@ -35,7 +37,10 @@ export function splitManuscript({ source, language, patternSource, chapterEdits 
   const pattern = patternSource ? compilePattern(patternSource) : undefined
   const divided =
     source.format === 'docx' ? readDocx(source.bytes, language) : splitText(source, language, pattern)
-  const chapters = gatherVolumes(withoutRepeatedTitles(withoutContents(divided)), language)
+  const chapters = markTitlePage(
+    gatherVolumes(withoutRepeatedTitles(withoutContents(divided)), language),
+    language,
+  )
   if (chapters.length > MANUSCRIPT_IMPORT_MAX_CHAPTERS) refuseManuscript('too_many_chapters')
   const length = chapters.reduce((sum, { body }) => sum + body.length, 0)
   if (length > MANUSCRIPT_IMPORT_MAX_BYTES) refuseManuscript('too_large')
@@ -45,10 +50,12 @@ export function splitManuscript({ source, language, patternSource, chapterEdits 
 
 const BODY_PREVIEW_CHARS = 120
 
-export const previewOf = ({ title, body, book, volume }: FoundChapter): ImportPreviewChapter => ({
+export const previewOf = ({ title, body, ...found }: FoundChapter): ImportPreviewChapter => ({
   title,
-  ...(book && { book }),
-  ...(volume && { volume }),
+  ...(found.book && { book: found.book }),
+  ...(found.volume && { volume: found.volume }),
+  ...(found.isTitlePage && { isTitlePage: true }),
+  ...(found.hasLook && { hasLook: true }),
   // Half of a character of two code units would show as a question mark.
   bodyPreview: body.slice(0, BODY_PREVIEW_CHARS).replace(/[\ud800-\udbff]$/, ''),
   charCount: body.length,
@@ -115,11 +122,11 @@ function splitText(
   if (text.includes('\0')) refuseManuscript('damaged')
   const plain = withPlainLineEnds(text.startsWith('\ufeff') ? text.slice(1) : text)
   const isMarkdown = format === 'md'
-  const chapters = splitIntoChapters(isMarkdown ? plain.replace(FRONT_MATTER, '') : plain, {
-    language,
-    markdown: isMarkdown,
-    pattern,
-  })
+  const divide = () => {
+    if (isMarkdown) return splitIntoChapters(plain.replace(FRONT_MATTER, ''), { language, markdown: true })
+    return pattern ? splitIntoChapters(plain, { language, pattern }) : splitManuscriptText(plain, language)
+  }
+  const chapters = divide()
   const asWritten = (written: string) => (isMarkdown ? withoutEscapes(written) : written)
   const bodies = joinWrappedLines(
     chapters.map(({ body }) => body),
@@ -143,9 +150,13 @@ const withoutEscapes = (markdown: string) =>
 function applyEdits(chapters: readonly FoundChapter[], edits: readonly ImportChapterEdit[]): FoundChapter[] {
   if (edits.length !== chapters.length || edits[0]?.mergeWithPrevious) refuseManuscript('outdated_preview')
   const kept: { title: string; bodies: string[]; blocks: ParsedChapter['blocks']; volume?: string }[] = []
-  /** Of a chapter that was merged: its volume begins with the next one. */
+  /** Of a chapter that was merged or left out: its volume begins with the next one. */
   let openVolume: string | undefined
   chapters.forEach(({ body, blocks, volume = openVolume }, at) => {
+    if (edits[at]?.isLeftOut) {
+      openVolume = volume
+      return
+    }
     const title = edits[at]?.title.trim() ?? ''
     if (title === '' || title.length > CHAPTER_TITLE_MAX_CHARS) refuseManuscript('outdated_preview')
     const previous = kept.at(-1)
@@ -160,6 +171,7 @@ function applyEdits(chapters: readonly FoundChapter[], edits: readonly ImportCha
       previous.blocks = [...previous.blocks, { type: 'heading', tag: 'h1', text: title }, ...blocks]
     }
   })
+  if (!kept.length) refuseManuscript('empty')
   return kept.map(({ bodies, blocks, ...chapter }) => ({
     ...chapter,
     body: bodies.join('\n\n'),

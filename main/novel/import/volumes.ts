@@ -3,10 +3,10 @@ import { isChapterNumber, isHeading, isVolumeHeading, type ParsedChapter } from 
 import { FIRST_VOLUME_TITLES } from '../outline/first-volume.ts'
 
 export interface FoundChapter extends ParsedChapter {
-  /** The title of the whole book, which stands above its first chapter. */
-  book?: string
   /** The title of the volume that begins with this chapter. */
   volume?: string
+  /** Names the book and is no chapter. */
+  isTitlePage?: true
 }
 
 /** Behind a title in a table of contents: its page. */

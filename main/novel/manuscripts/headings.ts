@@ -1,4 +1,4 @@
-import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { numberInTitle, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { columnsOf } from '../../../shared/text/index.ts'
 
 const NUMBER_WORD =
@@ -66,8 +66,11 @@ const PERSON = /^\S+\s+I\s+[a-z]/
  * Whether a line is the heading of a chapter or volume. What only begins like one is prose: it is long, or ends as a clause
  * does.
  */
-export function isHeading(line: string, language: ProjectLanguage): boolean {
-  if (!CHAPTER_PATTERNS[language].test(line)) return false
+export const isHeading = (line: string, language: ProjectLanguage): boolean =>
+  isHeadingLike(line, CHAPTER_PATTERNS[language], language)
+
+function isHeadingLike(line: string, pattern: RegExp, language: ProjectLanguage): boolean {
+  if (!pattern.test(line)) return false
   const text = line.trim()
   if ((language === 'en-US' && PERSON.test(text)) || (CALL_END.test(text) && RUNS_ON.test(text))) return false
   const isClause = CLAUSE_END.test(text) && !NUMBER_ONLY.test(text) && !WHOLE_TITLE.test(text)
@@ -87,9 +90,20 @@ const VOLUMES: Readonly<Record<ProjectLanguage, RegExp>> = {
 export const isVolumeHeading = (line: string, language: ProjectLanguage): boolean =>
   isHeading(line, language) && VOLUMES[language].test(line.trim())
 
-/** Headings of what stands before or behind the story have none. */
-const NUMBERED = new RegExp(`^(?:第|\\S*\\s*[0-9０-９๐-๙]|\\S+\\s+(?:${ROMAN}|${NUMBER_WORD})\\b)`, 'i')
-
 /** Whether a heading counts a chapter of the story, which a prologue is not. */
 export const isChapterNumber = (line: string, language: ProjectLanguage): boolean =>
-  isHeading(line, language) && !isVolumeHeading(line, language) && NUMBERED.test(line.trim())
+  isHeading(line, language) && !isVolumeHeading(line, language) && numberInTitle(line) !== null
+
+/** What files from serial platforms have in front of a heading: "☆、第一章", "正文 第一章", "*** Chapter 1 ***". */
+const ORNAMENTS = /^(?:[^\p{L}\p{N}“‘「『"']|正文卷?)+/u
+/** Old novels count in 回, and side stories are counted on their own. */
+const SERIAL_PATTERN =
+  /^(?:第\s*[\d零〇○一二三四五六七八九十百千两]+\s*回(?!合)|番外篇?\s*[\d一二三四五六七八九十]+)/
+
+/** Whether a line is a heading where none reads as usual. */
+export function isSerialHeading(line: string, language: ProjectLanguage): boolean {
+  const plain = line.replace(ORNAMENTS, '')
+  return (
+    isHeading(plain, language) || (language === 'zh-CN' && isHeadingLike(plain, SERIAL_PATTERN, language))
+  )
+}

@@ -22,7 +22,12 @@ export {
   parseReferenceDocument,
   type ReferenceJob,
 } from './reference-document.ts'
-export { type ManuscriptBlock, type ParsedChapter, splitIntoChapters } from './split-text.ts'
+export {
+  type ManuscriptBlock,
+  type ParsedChapter,
+  splitIntoChapters,
+  splitManuscriptText,
+} from './split-text.ts'
 export { withPlainLineEnds } from './texts.ts'
 export { parseDocxManuscript } from './word-document.ts'
 export { joinWrappedLines } from './wrapped-lines.ts'

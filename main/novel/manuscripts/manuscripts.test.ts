@@ -81,12 +81,12 @@ test.each<[ProjectLanguage, string[], string[]]>([
 test('what stands around headings is kept', () => {
   const text = '\nBefore.\n\nChapter 1\nChapter 2\n\nRain.\n\nWind.\n'
   const chapters = [
-    { title: 'Opening', body: 'Before.' },
+    { title: 'Opening', body: 'Before.', isOpening: true },
     { title: 'Chapter 1', body: '' },
     { title: 'Chapter 2', body: 'Rain.\n\nWind.' },
   ]
   expect(splitIntoChapters(text, { language: 'en-US' })).toEqual(chapters)
-  expect(splitIntoChapters('Rain.', { pattern: /tide/m })).toEqual([{ title: '序', body: 'Rain.' }])
+  expect(splitIntoChapters('Rain.', { pattern: /tide/m })).toMatchObject([{ title: '序', body: 'Rain.' }])
   expect(splitIntoChapters('x\nHigh tide\ny', { pattern: /tide/m })[1]).toEqual({
     title: 'High tide',
     body: 'y',
@@ -96,7 +96,7 @@ test('what stands around headings is kept', () => {
 test('Markdown is cut at its two upper headings, and keeps its marks', () => {
   const text = 'Before.\n\n# One *two*\n\nA **b**.\n\n### Three\n\nFour\n====\n\n```\n# no heading\n```\n'
   expect(splitIntoChapters(text, { markdown: true, language: 'en-US', pattern: /Before/ })).toMatchObject([
-    { title: 'Opening', body: 'Before.' },
+    { title: 'Opening', body: 'Before.', isOpening: true },
     { title: 'One *two*', body: 'A **b**.\n\n### Three' },
     { title: 'Four', body: '```\n# no heading\n```' },
   ])

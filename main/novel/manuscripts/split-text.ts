@@ -1,5 +1,6 @@
 import { Lexer } from 'marked'
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { findHeadings } from './find-headings.ts'
 import { DEFAULT_CHAPTER_RE, isHeading } from './headings.ts'
 import { MANUSCRIPT_PREAMBLE_TITLES } from './limits.ts'
 
@@ -16,6 +17,12 @@ export interface ParsedChapter {
   level?: number
   /** What the document says about its paragraphs; plain text and Markdown say nothing. */
   blocks?: ManuscriptBlock[]
+  /** Stands in front of the first heading. */
+  isOpening?: true
+  /** What the whole book is called, as its title page says. */
+  book?: string
+  /** Has italics, links or pictures, which only its document can show. */
+  hasLook?: true
 }
 
 interface SplitOptions {
@@ -42,17 +49,23 @@ export function splitIntoChapters(
   return splitLines(text, (line) => isUsual(isComposed ? line : line.normalize('NFC')), preambleTitle)
 }
 
+/** Cuts a manuscript in plain text, whose headings may be unlike those of any other. */
+export function splitManuscriptText(text: string, language: ProjectLanguage): ParsedChapter[] {
+  const headings = new Set(findHeadings(text.normalize('NFC').split('\n'), language))
+  return splitLines(text, (_line, at) => headings.has(at), MANUSCRIPT_PREAMBLE_TITLES[language])
+}
+
 function splitLines(
   text: string,
-  isHeading: (line: string) => boolean,
+  isHeading: (line: string, at: number) => boolean,
   preambleTitle: string,
 ): ParsedChapter[] {
   const chapters = new ChapterCollector(text, preambleTitle)
-  for (let at = 0; at < text.length;) {
+  for (let at = 0, line = 0; at < text.length; line++) {
     const lineEnd = text.indexOf('\n', at)
     const end = lineEnd < 0 ? text.length : lineEnd
-    const line = text.slice(at, end)
-    if (isHeading(line)) chapters.begin({ title: line.trim() }, at, end)
+    const written = text.slice(at, end)
+    if (isHeading(written, line)) chapters.begin({ title: written.trim() }, at, end)
     at = end + 1
   }
   return chapters.finish()
@@ -97,7 +110,7 @@ class ChapterCollector {
       .trimEnd()
       .replace(/^\s*\n/, '')
     if (this.#heading) this.#chapters.push({ ...this.#heading, body })
-    else if (body !== '') this.#chapters.push({ title: this.#preambleTitle, body })
+    else if (body !== '') this.#chapters.push({ title: this.#preambleTitle, body, isOpening: true })
   }
 
   finish(): ParsedChapter[] {

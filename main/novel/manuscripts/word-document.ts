@@ -1,5 +1,6 @@
 import { MANUSCRIPT_IMPORT_MAX_BYTES, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { isArchive, readReferenceArchive } from './archive.ts'
+import { findHeadings, usualHeadings } from './find-headings.ts'
 import { isHeading, isVolumeHeading } from './headings.ts'
 import { MANUSCRIPT_LIMITS, MANUSCRIPT_PREAMBLE_TITLES, refuse } from './limits.ts'
 import type { HeadingTag, ManuscriptBlock, ParsedChapter } from './split-text.ts'
@@ -43,10 +44,12 @@ function divide(
   language?: ProjectLanguage,
 ): ParsedChapter[] {
   const chapterLevel = findChapterLevel(paragraphs, language)
-  const isNamed = areChaptersNamed(paragraphs, chapterLevel, language)
+  const named = language ? findNamed(paragraphs, chapterLevel, language) : NONE
   const chapters: ParsedChapter[] = []
-  let title = preambleTitle
-  let titleLevel: number | undefined
+  let begun: Omit<ParsedChapter, 'body' | 'blocks'> = {
+    title: preambleTitle,
+    ...(language && { isOpening: true }),
+  }
   let blocks: ManuscriptBlock[] = []
   let notes: readonly string[] = []
   let hasHeading = false
@@ -55,26 +58,23 @@ function divide(
     if (notes.length) blocks.push(...['', ...notes].map((text) => ({ type: 'paragraph', text }) as const))
     if (!blocks.length && !hasHeading) return
     const texts = blocks.map(({ text }) => text).filter((text) => text !== '')
-    chapters.push({
-      title,
-      body: texts.join('\n\n'),
-      blocks,
-      ...(titleLevel !== undefined && { level: titleLevel }),
-    })
+    chapters.push({ ...begun, body: texts.join('\n\n'), blocks })
   }
-  for (const { text, level, notes: own } of paragraphs) {
-    const begins =
-      (chapterLevel !== undefined && level !== null && level <= chapterLevel) ||
-      (isNamed && language && isHeading(text.normalize('NFC'), language))
-    if (begins && text !== '') {
+  for (const [at, paragraph] of paragraphs.entries()) {
+    const { text, level, notes: own } = paragraph
+    const begins = isStyled(paragraph, chapterLevel) || named.has(at)
+    if (begins) {
       close()
-      title = text
-      titleLevel = level ?? undefined
+      // What only its words tell stands below the titles that have a style.
+      const place = level ?? (chapterLevel === undefined ? undefined : chapterLevel + 1)
+      begun = { title: text, ...(place !== undefined && { level: place }) }
       blocks = []
       notes = own
       hasHeading = true
-      continue
     }
+    if (paragraph.hasLook) begun.hasLook = true
+    if (begins) continue
+    if (paragraph.isBookTitle && begun.isOpening) begun.book ??= text
     if (own.length) notes = [...notes, ...own]
     const tag = level === null || text === '' ? undefined : HEADING_TAGS[level - (chapterLevel ?? -1) - 1]
     if (text !== '' || blocks.length) {
@@ -85,22 +85,28 @@ function divide(
   return chapters
 }
 
+const NONE: ReadonlySet<number> = new Set()
+
+const isStyled = ({ text, level }: WordParagraph, chapterLevel: number | undefined) =>
+  text !== '' && chapterLevel !== undefined && level !== null && level <= chapterLevel
+
 /**
- * Whether their words tell the chapters, not their style: many authors give one to the titles of the book and its parts
- * alone, or a smaller one to the chapters.
+ * The places of the chapters where their words tell them, not their style: many authors give one to the titles of the book
+ * and its parts alone, or a smaller one to the chapters.
  */
-function areChaptersNamed(
+function findNamed(
   paragraphs: readonly WordParagraph[],
   chapterLevel: number | undefined,
-  language: ProjectLanguage | undefined,
-): boolean {
-  if (!language || chapterLevel === undefined) return true
-  const isStyled = ({ level }: WordParagraph) => level !== null && level <= chapterLevel
-  const isNamed = ({ text }: WordParagraph) =>
-    isHeading(text.normalize('NFC'), language) && !isVolumeHeading(text.normalize('NFC'), language)
-  const written = paragraphs.filter(({ text }) => text !== '')
-  const named = written.filter((paragraph) => !isStyled(paragraph) && isNamed(paragraph))
-  return named.length > written.filter(isStyled).length
+  language: ProjectLanguage,
+): ReadonlySet<number> {
+  const texts = paragraphs.map(({ text }) => text.normalize('NFC'))
+  const styled = paragraphs.filter((paragraph) => isStyled(paragraph, chapterLevel)).length
+  // Below several titles with a style, a number alone is a scene.
+  const found = styled > 1 ? usualHeadings(texts, language) : findHeadings(texts, language)
+  const chapters = found.filter(
+    (at) => !isStyled(paragraphs[at]!, chapterLevel) && !isVolumeHeading(texts[at]!, language),
+  )
+  return styled === 0 || chapters.length > styled ? new Set(found) : NONE
 }
 
 /** The level in the outline at which chapters begin; undefined where the author has given their titles no style. */

@@ -11,6 +11,10 @@ export interface WordParagraph {
   level: number | null
   /** What the program has put together itself from the headings. */
   isContents: boolean
+  /** Has the style that programs keep for the title of the whole book. */
+  isBookTitle: boolean
+  /** Has italics, links or pictures. */
+  hasLook: boolean
   /** Stands in a table or holds a box, where an empty one means nothing. */
   isInside: boolean
   /** The notes that it refers to. */
@@ -79,6 +83,8 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       text: before?.text ?? '',
       level: null,
       isContents: false,
+      isBookTitle: false,
+      hasLook: before?.hasLook ?? false,
       isInside: tables > 0 || open.length > 0,
       notes: before?.notes ?? NONE,
       hasNoEnd: false,
@@ -100,6 +106,17 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         return
       case 'outlineLvl':
         paragraph.ownLevel ??= levelFrom(attribute('val'))
+        return
+      case 'i':
+        paragraph.hasLook ||= !isProperties && !/^(?:0|false|off)$/.test(attribute('val') ?? '')
+        return
+      case 'hyperlink':
+        // Those without an id lead to another place in the document, as in a table of contents.
+        paragraph.hasLook ||= attribute('id') !== undefined
+        return
+      case 'pic':
+      case 'imagedata':
+        paragraph.hasLook = true
         return
       case 'rt':
         reading = { from: paragraph.text.length, text: '' }
@@ -134,6 +151,7 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         const style = styleOf(paragraph.style ?? '')
         paragraph.level = paragraph.ownLevel === undefined ? style.level : paragraph.ownLevel
         paragraph.isContents = style.isContents
+        paragraph.isBookTitle = style.isBookTitle
         if (!paragraph.hasNoEnd) paragraph.text = paragraph.text.trim()
         return
       }
@@ -183,16 +201,19 @@ function levelFrom(value: string | undefined): number | null | undefined {
 }
 
 /** What a style makes of its paragraphs. */
-type StyleOf = (id: string) => Pick<WordParagraph, 'level' | 'isContents'>
+type StyleOf = (id: string) => Pick<WordParagraph, 'level' | 'isContents' | 'isBookTitle'>
 
-const usualStyle: StyleOf = (id) => ({ level: levelOfStyleName(id), isContents: isContentsName(id) })
+const usualStyle: StyleOf = (id) => ({ level: levelOfStyleName(id), ...roleOf(id) })
 
 function levelOfStyleName(style: string): number | null {
   const digit = /^(?:heading|标题)\s*([1-6])$/i.exec(style)?.[1]
   return digit === undefined ? null : Number(digit) - 1
 }
 
-const isContentsName = (name: string) => /^toc ?(?:\d|heading)$/i.test(name)
+const roleOf = (name: string) => ({
+  isContents: /^toc ?(?:\d|heading)$/i.test(name),
+  isBookTitle: /^title$/i.test(name),
+})
 
 function readStyles(xml: string): StyleOf {
   interface Style {
@@ -227,10 +248,7 @@ function readStyles(xml: string): StyleOf {
   }
   const known = new Map<string, ReturnType<StyleOf>>()
   return (id) => {
-    const found = known.get(id) ?? {
-      level: levelOf(id),
-      isContents: isContentsName(styles.get(id)?.name ?? id),
-    }
+    const found = known.get(id) ?? { level: levelOf(id), ...roleOf(styles.get(id)?.name ?? id) }
     known.set(id, found)
     return found
   }

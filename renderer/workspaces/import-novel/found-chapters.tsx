@@ -20,13 +20,14 @@ const ROW_HEIGHT = 80
 /** From here on the editor follows the keys late. */
 const LONG_CHAPTER_CHARS = 200_000
 
-/** The chapters of the manuscript. Their titles can be written over, and a chapter can join the one before it. */
+/** The chapters of the manuscript. Their titles can be written over, and a chapter can join the one before it or stay out. */
 export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }: FoundChaptersProps) {
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLOListElement>({
     count: chapters.length,
     rowHeight: ROW_HEIGHT,
   })
   const orders = countChapters(edits)
+  const first = orders.indexOf(1)
   return (
     <ol ref={listRef} lang={language} className="edge-to-edge mt-2 border-t border-(--color-border)">
       {parts.flatMap(({ from, to, isDrawn }) =>
@@ -44,6 +45,7 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
                   <FoundChapter
                     index={index}
                     order={orders[index]}
+                    canJoin={first >= 0 && first < index}
                     chapter={chapter}
                     edit={edit}
                     isDisabled={isDisabled}
@@ -61,10 +63,12 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
   )
 }
 
-/** The number that each chapter will have; none for one that joins another. */
-function countChapters(edits: readonly ImportChapterEdit[]): (number | undefined)[] {
+/** The number that each chapter will have; none for one that joins another or stays out. */
+export function countChapters(edits: readonly ImportChapterEdit[]): (number | undefined)[] {
   let order = 0
-  return edits.map(({ mergeWithPrevious }) => (mergeWithPrevious ? undefined : ++order))
+  return edits.map(({ mergeWithPrevious, isLeftOut }) =>
+    isLeftOut || (mergeWithPrevious && order > 0) ? undefined : ++order,
+  )
 }
 
 const words = new Intl.Segmenter(undefined, { granularity: 'word' })
@@ -79,6 +83,8 @@ function beginningOf({ bodyPreview, charCount }: ImportPreviewChapter): string {
 interface FoundChapterProps {
   index: number
   order: number | undefined
+  /** A chapter stands before it. */
+  canJoin: boolean
   chapter: ImportPreviewChapter
   edit: ImportChapterEdit
   isDisabled: boolean
@@ -88,12 +94,15 @@ interface FoundChapterProps {
 const FoundChapter = memo(function FoundChapter({
   index,
   order,
+  canJoin,
   chapter,
   edit,
   isDisabled,
   onEdit,
 }: FoundChapterProps) {
   const { t } = useTranslation()
+  const { isLeftOut = false } = edit
+  const choice = 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100'
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3">
       {chapter.volume && (
@@ -106,13 +115,13 @@ const FoundChapter = memo(function FoundChapter({
       </span>
       <input
         aria-label={t('import.dialog.chapterTitle', { index: index + 1 })}
-        aria-invalid={edit.title.trim() === '' || undefined}
+        aria-invalid={(!isLeftOut && edit.title.trim() === '') || undefined}
         value={edit.title}
         maxLength={CHAPTER_TITLE_MAX_CHARS}
-        disabled={isDisabled}
+        disabled={isDisabled || isLeftOut}
         spellCheck={false}
         onChange={({ target }) => onEdit(index, { title: target.value })}
-        className="manuscript -ms-2 h-7 min-w-0 truncate rounded-(--radius-element) border border-transparent bg-transparent px-1.75 font-semibold outline-none hover:border-(--color-border-emphasized) focus:border-(--focus-outline-color) focus:bg-(--color-background-surface) focus:outline-1 focus:outline-(--focus-outline-color) aria-invalid:border-(--color-error)"
+        className="manuscript -ms-2 h-7 min-w-0 truncate rounded-(--radius-element) border border-transparent bg-transparent px-1.75 font-semibold outline-none hover:border-(--color-border-emphasized) focus:border-(--focus-outline-color) focus:bg-(--color-background-surface) focus:outline-1 focus:outline-(--focus-outline-color) disabled:text-(--color-text-secondary) aria-invalid:border-(--color-error)"
       />
       <div className="flex items-center gap-3">
         {chapter.charCount > LONG_CHAPTER_CHARS && (
@@ -124,16 +133,24 @@ const FoundChapter = memo(function FoundChapter({
             {t('import.dialog.longChapter')}
           </StatusMessage>
         )}
-        {index > 0 && (
+        {canJoin && !isLeftOut && (
           <CheckboxInput
             size="sm"
             label={t('import.dialog.mergePrevious')}
             value={edit.mergeWithPrevious}
             isDisabled={isDisabled}
             onChange={(mergeWithPrevious) => onEdit(index, { mergeWithPrevious })}
-            className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100"
+            className={choice}
           />
         )}
+        <CheckboxInput
+          size="sm"
+          label={t('import.dialog.leaveOut')}
+          value={isLeftOut}
+          isDisabled={isDisabled}
+          onChange={(isOut) => onEdit(index, { isLeftOut: isOut })}
+          className={choice}
+        />
       </div>
       <p className="manuscript col-start-2 col-end-4 mt-0.5 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)">
         {beginningOf(chapter)}

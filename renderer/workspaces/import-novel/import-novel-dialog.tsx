@@ -10,7 +10,7 @@ import {
   useLeaving,
   useTranslation,
 } from '../../shell/index.ts'
-import { FoundChapters } from './found-chapters.tsx'
+import { countChapters, FoundChapters } from './found-chapters.tsx'
 import { useManuscriptImport } from './use-manuscript-import.ts'
 
 interface ImportNovelDialogProps {
@@ -28,7 +28,10 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
   const isLoading = phase === 'reading' || phase === 'previewing'
   const isBadPattern = error === 'import.dialog.badPattern'
   const isEdited = edits.some(
-    ({ title, mergeWithPrevious }, index) => mergeWithPrevious || title !== chapters[index]?.title,
+    ({ title, mergeWithPrevious, isLeftOut }, index) =>
+      mergeWithPrevious ||
+      title !== chapters[index]?.title ||
+      isLeftOut !== (chapters[index]?.isTitlePage ?? false),
   )
   const { leave, question } = useLeaving(isEdited, onClose)
   return (
@@ -68,6 +71,9 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
       <div className="flex flex-col gap-4">
         <FileChoice novel={novel} isDisabled={isCommitting} />
         {file && <Division novel={novel} isDisabled={isCommitting} />}
+        {chapters.some(({ hasLook }) => hasLook) && (
+          <StatusMessage tone="warning">{t('import.dialog.staysBehind')}</StatusMessage>
+        )}
         {error && !isBadPattern && <StatusMessage tone="error">{t(error)}</StatusMessage>}
         {/* Holds its room while the chapters are looked for again, or the dialog would jump at every key. */}
         {(isLoading || isBadPattern || edits.length > 0) && (
@@ -77,7 +83,7 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
               <>
                 <Heading level={4} accessibilityLevel={3} id="found-chapters" aria-live="polite">
                   {t('import.dialog.detected', {
-                    count: edits.filter(({ mergeWithPrevious }) => !mergeWithPrevious).length,
+                    count: Math.max(0, ...countChapters(edits).map((order) => order ?? 0)),
                   })}
                 </Heading>
                 <FoundChapters

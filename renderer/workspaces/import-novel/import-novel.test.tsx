@@ -1,10 +1,10 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ImportCommitInput, ImportPreviewInput } from '../../../shared/novel/index.ts'
+import type { ImportCommitInput, ImportPreview, ImportPreviewInput } from '../../../shared/novel/index.ts'
 import { ImportNovelDialog } from './index.ts'
 
 const bridge = vi.hoisted(() => ({
-  importPreview: vi.fn(async (_input: ImportPreviewInput) => ({
+  importPreview: vi.fn(async (_input: ImportPreviewInput): Promise<ImportPreview> => ({
     sourceId: 'held',
     chapters: ['潮', '灯', '信'].map((title) => ({ title, bodyPreview: '', charCount: 9 })),
   })),
@@ -48,8 +48,8 @@ test('the novel gets the chapters as their author has named and joined them', as
   pick('潮间带.md')
   await screen.findByText('找到 3 章')
   expect(screen.queryByLabelText('自定义标题格式')).toBeNull()
-  expect(screen.getAllByRole('checkbox')).toHaveLength(2)
-  fireEvent.click(screen.getAllByRole('checkbox')[1]!)
+  expect(screen.getAllByLabelText('并入上一章')).toHaveLength(2)
+  fireEvent.click(screen.getAllByLabelText('并入上一章')[1]!)
   await screen.findByText('找到 2 章')
   type('第 2 章的标题', ' ')
   expect(commitButton().disabled).toBe(true)
@@ -65,9 +65,9 @@ test('the novel gets the chapters as their author has named and joined them', as
     language: 'en-US',
     title: '潮间带',
     chapterEdits: [
-      { title: '潮', mergeWithPrevious: false },
-      { title: '马灯', mergeWithPrevious: false },
-      { title: '信', mergeWithPrevious: true },
+      { title: '潮', mergeWithPrevious: false, isLeftOut: false },
+      { title: '马灯', mergeWithPrevious: false, isLeftOut: false },
+      { title: '信', mergeWithPrevious: true, isLeftOut: false },
     ],
   })
 })
@@ -83,6 +83,23 @@ test('a novel is called as its manuscript says, unless its author says otherwise
   type('书名', '马灯')
   await screen.findByText('第一卷')
   expect(screen.getByDisplayValue('马灯')).toBeTruthy()
+})
+
+test('a title page stays out until its author takes it in, and the first chapter is number 1', async () => {
+  const [page, ...chapters] = ['序', '潮', '灯'].map((title) => ({ title, bodyPreview: '', charCount: 9 }))
+  bridge.importPreview.mockResolvedValueOnce({
+    sourceId: 'held',
+    chapters: [{ ...page!, isTitlePage: true, hasLook: true }, ...chapters],
+  })
+  pick('潮间带.md')
+  await screen.findByText('找到 2 章')
+  expect(screen.getByText('斜体、链接和图片不会一起导入。')).toBeTruthy()
+  const numbers = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent[0])
+  expect(numbers().slice(1)).toEqual(['1', '2'])
+  expect(screen.getAllByLabelText('并入上一章')).toHaveLength(1)
+  fireEvent.click(screen.getAllByLabelText('不导入')[0]!)
+  await screen.findByText('找到 3 章')
+  expect(numbers()).toEqual(['1', '2', '3'])
 })
 
 test('an author hears that the disk is full, and imports once there is room', async () => {

@@ -104,7 +104,13 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
         const book = chapters[0]?.book
         // It knows better than its file, but not than its author.
         if (book) setTitle((known) => (file && known === nameOf(file) ? book : known))
-        setEdits(chapters.map(({ title: found }) => ({ title: found, mergeWithPrevious: false })))
+        setEdits(
+          chapters.map(({ title: found, isTitlePage = false }) => ({
+            title: found,
+            mergeWithPrevious: false,
+            isLeftOut: isTitlePage,
+          })),
+        )
       } catch (failure) {
         if (!isWanted) return
         setPreview(undefined)
@@ -120,12 +126,13 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
   }, [division, sender, file])
 
   const untitled = edits.findIndex(
-    ({ title: given }) => given.trim() === '' || given.trim().length > CHAPTER_TITLE_MAX_CHARS,
+    ({ title: given, isLeftOut }) =>
+      !isLeftOut && (given.trim() === '' || given.trim().length > CHAPTER_TITLE_MAX_CHARS),
   )
   const canCommit =
     preview !== undefined &&
     preview.division === division &&
-    edits.length > 0 &&
+    edits.some(({ isLeftOut }) => !isLeftOut) &&
     untitled === -1 &&
     title.trim() !== '' &&
     phase === 'idle'

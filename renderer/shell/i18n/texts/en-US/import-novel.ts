@@ -8,6 +8,7 @@ export const importNovel = {
     'Read as {encoding}. If letters look wrong in the chapters, save the file as UTF-8 first.',
   'import.dialog.lostCharacters':
     '{count} {count|character|characters} can’t be read. Each shows as “�” in the text.',
+  'import.dialog.staysBehind': 'Italics, links and pictures stay behind: only the text is imported.',
   'import.dialog.titleLabel': 'Title',
   'import.dialog.titlePlaceholder': 'A working title will do',
   'import.dialog.languageHint': 'Decides how chapters are found.',
@@ -20,6 +21,7 @@ export const importNovel = {
   'import.dialog.chapterTitle': 'Title of chapter {index}',
   'import.dialog.longChapter': 'Very long: typing will be slow',
   'import.dialog.mergePrevious': 'Join to previous',
+  'import.dialog.leaveOut': 'Leave out',
   'import.dialog.untitledChapter': 'Chapter {index} needs a title.',
   'import.dialog.cancel': 'Cancel',
   'import.dialog.commit': 'Import',

@@ -7,6 +7,7 @@ export const importNovel = {
   'import.dialog.encoding':
     '{encoding}として読み込みました。章の文字が正しくないときは、先にファイルをUTF-8で保存してください。',
   'import.dialog.lostCharacters': '読み取れない文字が{count}個あり、本文では「�」と表示されます。',
+  'import.dialog.staysBehind': '斜体、リンク、画像は読み込まれません。',
   'import.dialog.titleLabel': 'タイトル',
   'import.dialog.titlePlaceholder': '仮のタイトルでもかまいません',
   'import.dialog.languageHint': '章の見つけ方が決まります。',
@@ -19,6 +20,7 @@ export const importNovel = {
   'import.dialog.chapterTitle': '第{index}章のタイトル',
   'import.dialog.longChapter': '長すぎて入力が遅くなります',
   'import.dialog.mergePrevious': '前の章につなげる',
+  'import.dialog.leaveOut': '読み込まない',
   'import.dialog.untitledChapter': '第{index}章のタイトルを入力してください。',
   'import.dialog.cancel': 'キャンセル',
   'import.dialog.commit': '読み込む',

@@ -7,6 +7,7 @@ export const importNovel = {
   'import.dialog.encoding':
     '{encoding}(으)로 읽었습니다. 회차의 글자가 깨져 보이면 파일을 먼저 UTF-8로 저장하세요.',
   'import.dialog.lostCharacters': '읽을 수 없는 글자가 {count}개 있으며, 본문에 “�”로 표시됩니다.',
+  'import.dialog.staysBehind': '기울임꼴, 링크, 그림은 가져오지 않습니다.',
   'import.dialog.titleLabel': '제목',
   'import.dialog.titlePlaceholder': '임시 제목도 괜찮습니다',
   'import.dialog.languageHint': '회차를 찾는 방식이 정해집니다.',
@@ -19,6 +20,7 @@ export const importNovel = {
   'import.dialog.chapterTitle': '{index}화 제목',
   'import.dialog.longChapter': '너무 길어 입력이 느려집니다',
   'import.dialog.mergePrevious': '앞 회차에 합치기',
+  'import.dialog.leaveOut': '제외',
   'import.dialog.untitledChapter': '{index}화의 제목을 입력하세요.',
   'import.dialog.cancel': '취소',
   'import.dialog.commit': '가져오기',

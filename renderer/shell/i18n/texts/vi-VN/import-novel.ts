@@ -7,6 +7,7 @@ export const importNovel = {
   'import.dialog.encoding':
     'Đã đọc theo {encoding}. Nếu chữ trong các chương bị sai, vui lòng lưu tệp thành UTF-8 trước.',
   'import.dialog.lostCharacters': 'Có {count} ký tự không đọc được, hiện trong văn bản là “�”.',
+  'import.dialog.staysBehind': 'Chữ nghiêng, liên kết và hình ảnh không được nhập theo.',
   'import.dialog.titleLabel': 'Tên tác phẩm',
   'import.dialog.titlePlaceholder': 'Tên tạm cũng được',
   'import.dialog.languageHint': 'Quyết định cách tìm chương.',
@@ -19,6 +20,7 @@ export const importNovel = {
   'import.dialog.chapterTitle': 'Tên chương {index}',
   'import.dialog.longChapter': 'Quá dài, gõ chữ sẽ chậm',
   'import.dialog.mergePrevious': 'Gộp vào chương trước',
+  'import.dialog.leaveOut': 'Bỏ qua',
   'import.dialog.untitledChapter': 'Vui lòng nhập tên chương {index}.',
   'import.dialog.cancel': 'Hủy',
   'import.dialog.commit': 'Nhập',

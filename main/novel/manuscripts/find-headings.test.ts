@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { docxOf } from './archive-of.ts'
+import { parseDocxManuscript, splitManuscriptText } from './index.ts'
+
+const LONG: Partial<Record<ProjectLanguage, string>> = {
+  'en-US': 'The tide went out, and the ferry came in. '.repeat(15).trim(),
+  'zh-CN': '潮水退了，渡船靠岸。'.repeat(60),
+}
+
+test.each<[string, ProjectLanguage, string[]]>([
+  ['marks of serial platforms', 'zh-CN', ['☆、第一章', '☆、第二章 灯塔', '☆、第三章']],
+  ['the name of the text in front', 'zh-CN', ['第一卷', '正文 第一章', '正文 第二章 灯塔']],
+  ['old Chinese numbers', 'zh-CN', ['第一回 潮水退去', '第二回 渡船靠岸', '番外一']],
+  ['numbers alone', 'en-US', ['1', '2', '3']],
+  ['Roman numbers alone, and parts', 'en-US', ['PART ONE', 'I', 'II.', 'PART TWO', 'I', 'II.']],
+  ['words alone', 'en-US', ['One', 'Two', 'Three']],
+  ['numbers and titles', 'en-US', ['1. The Ferry', '2. The Lamp', '3. The Sea']],
+])('a manuscript whose chapters have %s is divided, from a text and from Word', (_what, language, titles) => {
+  const isPart = (title: string) => /^(?:PART|第一卷)/.test(title)
+  const paragraphs = titles.flatMap((title) => (isPart(title) ? [title] : [title, LONG[language]!]))
+  const text = splitManuscriptText(paragraphs.join('\n\n'), language)
+  expect(text.map(({ title }) => title)).toEqual(titles)
+  const word = docxOf(paragraphs.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`).join(''))
+  expect(parseDocxManuscript(word, language).map(({ title }) => title)).toEqual(titles)
+})
+
+const long = LONG['en-US']!
+
+test.each([
+  ['numbers on its pages', `${long} And then\n1\nshe saw ${long} and\n2\nheard ${long}`],
+  ['a list', `${long}\n1. Milk\n2. Eggs\n3. Salt\n${long}\n${long}`],
+  ['somebody who counts', `${long}\nOne.\nShe breathed.\nTwo.\nShe ran.\nThree.\n${long}`],
+  ['a few short scenes', '1\nRain.\n2\nWind.\n3\nSea.'],
+])('a manuscript without chapters stays whole, for all that it has %s', (_what, text) => {
+  expect(splitManuscriptText(text, 'en-US')).toHaveLength(1)
+})
+
+test('a table of contents does not take the numbers from the chapters', () => {
+  const numbers = ['I', 'II', 'III']
+  const text = ['Contents', ...numbers, ...numbers.flatMap((number) => [number, long])].join('\n')
+  const found = splitManuscriptText(text, 'en-US').filter(({ body }) => body === long)
+  expect(found.map(({ title }) => title)).toEqual(numbers)
+})

@@ -1,0 +1,79 @@
+import { numberInTitle, type ProjectLanguage } from '../../../shared/novel/index.ts'
+import { isChapterNumber, isHeading, isSerialHeading } from './headings.ts'
+
+type Says = (line: string) => boolean
+
+/** Where the usual headings stand. */
+export function usualHeadings(lines: readonly string[], language: ProjectLanguage): number[] {
+  return placesOf(lines, (line) => isHeading(line, language))
+}
+
+/**
+ * The places of the lines that begin a chapter or a volume; `lines` are in their composed Unicode form. Where no chapter is
+ * headed as usual, other ways are tried, each only if it divides a long text into long pieces.
+ */
+export function findHeadings(lines: readonly string[], language: ProjectLanguage): number[] {
+  const usual = usualHeadings(lines, language)
+  if (usual.some((at) => isChapterNumber(lines[at]!, language))) return usual
+  const isUsual: Says = (line) => isHeading(line, language)
+  const ways: Says[] = [
+    (line) => isUsual(line) || isSerialHeading(line, language),
+    countsOn(isUsual, /^[\s\p{L}\p{N}-]+\.?\s*$/u),
+    countsOn(isUsual, /[^.,;。，；]\s*$/),
+  ]
+  for (const way of ways) {
+    const found = placesOf(lines, way)
+    if (found.length > usual.length && divides(lines, found)) return found
+  }
+  return usual
+}
+
+const placesOf = (lines: readonly string[], isFound: Says): number[] =>
+  lines.flatMap((line, at) => (isFound(line) ? at : []))
+
+const LONGEST_NUMBERED = 60
+/** A page ends in the middle of a sentence, a chapter doesn't. */
+const GOES_ON = /[\p{Ll}\p{Script=Han}\p{Script=Hiragana},，、;；-]\s*$/u
+
+/**
+ * Lines like "12" or "XII", each with the number that comes next. Each part of a book may begin with 1, and so does the text
+ * behind a table of contents.
+ */
+function countsOn(isUsual: Says, form: RegExp): Says {
+  let last = 0
+  let mayBeginAnew = true
+  let isInChapter = false
+  let before = ''
+  return (line) => {
+    if (isUsual(line)) {
+      mayBeginAnew = true
+      isInChapter = false
+      return true
+    }
+    const number = line.length <= LONGEST_NUMBERED && form.test(line) ? numberInTitle(line) : null
+    const isNext = number === last + 1 && (mayBeginAnew || !GOES_ON.test(before))
+    if (isNext || (number === 1 && mayBeginAnew)) {
+      last = number
+      isInChapter = true
+      return true
+    }
+    if (line.trim() !== '') {
+      mayBeginAnew &&= !isInChapter
+      before = line
+    }
+    return false
+  }
+}
+
+/** So long is a chapter: the entries of a list are shorter. */
+const LONG_CHARS = 500
+
+function divides(lines: readonly string[], headings: readonly number[]): boolean {
+  const long = headings.filter((from, at) => {
+    const to = headings[at + 1] ?? lines.length
+    let length = 0
+    for (let line = from + 1; line < to && length < LONG_CHARS; line++) length += lines[line]!.length
+    return length >= LONG_CHARS
+  })
+  return long.length > 1 && long.length * 2 >= headings.length
+}
