@@ -86,7 +86,7 @@ test('whoever decides on a title keeps the outline that only the other computer 
   const choose = (field: string, side: string) =>
     page.getByRole('radiogroup', { name: field }).getByRole('radio', { name: side }).click()
   await choose('Name', 'This computer')
-  const save = page.getByRole('button', { name: 'Save', exact: true })
+  const save = page.getByRole('button', { name: /^Use / })
   // It may want to hear of the outline first.
   if (await save.isDisabled()) await choose('Outline', 'The other one')
   await save.click()
@@ -120,6 +120,27 @@ test('what was written on another computer does not come into the middle of the 
     expect.stringContaining('The harbour sleeps.'),
     expect.stringContaining('The lamp burns.'),
   ])
+})
+
+test('whoever writes in a chapter that another computer deletes reads so, whatever else the program has to ask', async () => {
+  await disagree(1, { train: { title: 'Ebb' }, desk: { title: 'Flood' } })
+  const { page } = inTrain
+  await openFirstChapter(inTrain)
+  const question = page.getByText('changed differently on two computers')
+  await expect.poll(() => sync(inTrain).then(() => question.isVisible()), SOON).toBe(true)
+  await atDesk.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const [chapter] = await api.listChapters({ projectId: novel!.id })
+    await api.deleteChapter({ id: chapter!.id })
+  })
+  const canWrite = async () => {
+    for (const program of [atDesk, inTrain]) await sync(program)
+    return prose(inTrain).getAttribute('contenteditable')
+  }
+  await expect.poll(canWrite, SOON).toBe('false')
+  await expect
+    .poll(() => page.getByText('This chapter was deleted elsewhere').isVisible(), { timeout: 5000 })
+    .toBe(true)
 })
 
 test('what is written just before the program is quit is on the other computer', async () => {
