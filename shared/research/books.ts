@@ -39,6 +39,9 @@ export interface ReferencePreview {
   structure: ReferenceSource['structure']
   charCount: number
   chapters: { ordinal: number; title: string; charCount: number; excerpt: string }[]
+  /** As the file says itself. */
+  title?: string
+  bookAuthor?: string
   /** The same text was brought before, under this name: reading goes on with it. */
   known?: { revisionId: string; title: string; bookAuthor: string }
 }

@@ -275,7 +275,9 @@ test('the end of a scene stands in every format', async () => {
   }
   expect((await read('txt')).text).toBe('\ufeffRain.\r\nWind.\r\n\r\nSea.\r\n')
   expect((await read('markdown')).text).toBe('Rain.\n\nWind.\n\n\u00a0\n\nSea.\n')
-  expect((await read('epub')).book.chapters[0]?.body).toMatch(/Wind\.\n\n\u00a0\n\nSea\./)
+  const pages = readReferenceArchive(await exported(projectId, 'epub', bare), REFERENCE_LIMITS)
+  const page = [...pages.values()].map((bytes) => bytes.toString()).find((text) => text.includes('Wind.'))
+  expect(page).toMatch(/Wind\.<\/p>\s*<p>(?:\u00a0|&#160;)<\/p>\s*<p>Sea\./)
   const docx = await exported(projectId, 'docx', bare)
   expect(parseDocxManuscript(docx, 'en-US')[0]?.blocks?.map((block) => block.text)).toEqual([
     'Rain.',

@@ -1,27 +1,82 @@
 import { posix } from 'node:path'
-import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree, html, parse } from 'parse5'
+import { decodeAnyText, decodeAs } from '../../../shared/text/index.ts'
+import { FIRST_PAGES, readPage, SEEN_PAGES } from './book-page.ts'
 import { refuse } from './limits.ts'
 import type { ParsedChapter } from './split-text.ts'
-import { readXml, requireEntry } from './texts.ts'
+import { decodeText, readXml, requireEntry, withPlainLineEnds } from './texts.ts'
 
 type Entries = ReadonlyMap<string, Uint8Array>
 
-/** The pages of an EPUB in reading order. Where it is read as seen, it may lack what a reader can do without. */
-export function epubChapters(entries: Entries, asSeen: boolean): ParsedChapter[] {
-  const rules = asSeen ? SEEN : PLAIN
-  if (!asSeen && requireEntry(entries, 'mimetype').trim() !== 'application/epub+zip')
-    refuse('invalid_document')
+export interface ElectronicBook {
+  /** As the book says itself; empty where it doesn't. */
+  title: string
+  author: string
+  chapters: ParsedChapter[]
+}
+
+/**
+ * The chapters of an EPUB in reading order. It may lack what a reader can do without: a page that is gone, or a cover that is
+ * a picture. `asFirst` reads it as the first version did: each page is a chapter.
+ */
+export async function readElectronicBook(entries: Entries, asFirst: boolean): Promise<ElectronicBook> {
   const locked = readLockedEntries(entries)
   const packagePath = readPackagePath(requireEntry(entries, 'META-INF/container.xml'))
+  const { title, author, pages, contents } = readPackage(
+    withoutDoctype(await decodePage(entries.get(packagePath) ?? refuse('invalid_document'))),
+    asFirst,
+  )
+  if (pages.length === 0) refuse('invalid_document')
+  const paths = pages.map((href) => resolveEntry(packagePath, href))
+  const titles = asFirst ? new Map<string, string>() : await readContents(entries, packagePath, contents)
   const chapters: ParsedChapter[] = []
-  for (const href of readSpine(requireEntry(entries, packagePath), asSeen)) {
-    const path = resolveEntry(packagePath, href)
+  // Some books name a page again for each of its parts.
+  for (const path of asFirst ? paths : new Set(paths)) {
     if (locked.has(path)) refuse('encrypted_document')
-    if (asSeen && !entries.has(path)) continue
-    const page = requireEntry(entries, path)
-    chapters.push(readPage(page, `Section ${chapters.length + 1}`, rules))
+    const page = entries.get(path)
+    if (!page) continue
+    const usualTitle = titles.get(path) ?? `Section ${chapters.length + 1}`
+    chapters.push(...readPage(await decodePage(page), usualTitle, asFirst ? FIRST_PAGES : SEEN_PAGES))
   }
-  return chapters
+  return { title, author, chapters }
+}
+
+/** What the table of contents calls the pages: in many books no heading is marked as one. */
+async function readContents(
+  entries: Entries,
+  packagePath: string,
+  contents: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  const titles = new Map<string, string>()
+  for (const href of contents) {
+    const path = resolveEntry(packagePath, href)
+    const table = entries.get(path)
+    if (!table) continue
+    let label = ''
+    let target = ''
+    const note = (link: string) => {
+      const page = resolveEntry(path, link)
+      const title = label.replace(/\s+/g, ' ').trim()
+      if (title && !titles.has(page)) titles.set(page, title)
+    }
+    try {
+      readXml(withoutDoctype(await decodePage(table)), {
+        open(name, attribute) {
+          if (name === 'a' || name === 'navLabel') label = ''
+          if (name === 'a') target = attribute('href') ?? ''
+          if (name === 'content') note(attribute('src') ?? '')
+        },
+        close(name) {
+          if (name === 'a') note(target)
+        },
+        text(text) {
+          label += text
+        },
+      })
+    } catch {
+      // Whoever reads the book finds its pages without a table: they only lack names.
+    }
+  }
+  return titles
 }
 
 const ENCRYPTION = 'META-INF/encryption.xml'
@@ -38,6 +93,25 @@ function readLockedEntries(entries: Entries): ReadonlySet<string> {
   return locked
 }
 
+/** Old books name the grammar of their parts, which declares nothing that a reader needs. */
+const withoutDoctype = (xml: string) => xml.replace(/<!DOCTYPE[^<>[\]]*>/i, '')
+
+const ENCODING = /(?:<\?xml[^<>]*?\sencoding|<meta\b[^<>]*?\bcharset)\s*=\s*["']?\s*([\w:.-]+)/i
+const HEAD_BYTES = 2048
+
+/** Old books say in their first lines in what encoding they are, unless that is the usual one. */
+async function decodePage(bytes: Uint8Array): Promise<string> {
+  try {
+    return decodeText(bytes)
+  } catch {
+    const head = Buffer.from(bytes.subarray(0, HEAD_BYTES)).toString('latin1')
+    const named = ENCODING.exec(head)?.[1]
+    const isUsual = !named || /^utf-?(?:8|16)/i.test(named)
+    const text = (isUsual ? undefined : decodeAs(bytes, named)) ?? (await decodeAnyText(bytes, 'en-US'))?.text
+    return text === undefined ? refuse('invalid_document') : withPlainLineEnds(text)
+  }
+}
+
 function readPackagePath(container: string): string {
   const paths: (string | undefined)[] = []
   readXml(container, {
@@ -51,10 +125,18 @@ function readPackagePath(container: string): string {
     : path
 }
 
+const OLD_CONTENTS = 'application/x-dtbncx+xml'
 const PAGE_TYPES = ['application/xhtml+xml', 'text/html']
 
-/** The addresses of the pages, without the table of contents. What stands beside the text, such as notes, is seen, too. */
-function readSpine(packageXml: string, asSeen: boolean): string[] {
+interface BookPackage extends Omit<ElectronicBook, 'chapters'> {
+  /** The addresses of the pages, without the table of contents. */
+  pages: string[]
+  /** The addresses of the tables of contents, the newer form first. */
+  contents: string[]
+}
+
+/** What stands beside the text, such as notes, is seen, too. */
+function readPackage(packageXml: string, asFirst: boolean): BookPackage {
   interface Item {
     href: string
     type: string
@@ -62,24 +144,42 @@ function readSpine(packageXml: string, asSeen: boolean): string[] {
   }
   const items = new Map<string, Item>()
   const spine: string[] = []
+  const said = { title: [] as string[], creator: [] as string[] }
+  let field: keyof typeof said | undefined
   readXml(packageXml, {
     open(name, attribute) {
-      if (name === 'item') {
+      if (name === 'title' || name === 'creator') {
+        field = name
+        said[field].push('')
+      } else if (name === 'item') {
         items.set(attribute('id') ?? '', {
           href: attribute('href') ?? '',
           type: attribute('media-type') ?? '',
           isContents: (attribute('properties') ?? '').split(/\s+/).includes('nav'),
         })
-      } else if (name === 'itemref' && (asSeen || attribute('linear') !== 'no'))
+      } else if (name === 'itemref' && !(asFirst && attribute('linear') === 'no'))
         spine.push(attribute('idref') ?? '')
     },
+    close() {
+      field = undefined
+    },
+    text(text) {
+      if (field) said[field].push((said[field].pop() ?? '') + text)
+    },
   })
-  return spine.flatMap((id) => {
-    const item = items.get(id)
-    const isPage = item && PAGE_TYPES.includes(item.type)
-    if (!isPage) return asSeen ? [] : refuse('invalid_document')
-    return item.isContents ? [] : [item.href]
-  })
+  const cleaned = (texts: readonly string[]) => texts.map((text) => text.replace(/\s+/g, ' ').trim())
+  return {
+    title: cleaned(said.title)[0] ?? '',
+    author: cleaned(said.creator)[0] ?? '',
+    contents: [...items.values()]
+      .filter(({ type, isContents }) => isContents || type === OLD_CONTENTS)
+      .sort((one, other) => Number(other.isContents) - Number(one.isContents))
+      .map(({ href }) => href),
+    pages: spine.flatMap((id) => {
+      const item = items.get(id)
+      return item && PAGE_TYPES.includes(item.type) && !item.isContents ? [item.href] : []
+    }),
+  }
 }
 
 /** The entry that a link names; whatever would lead out of the archive is refused. */
@@ -97,127 +197,4 @@ function decodeLink(link: string): string {
   } catch {
     return refuse('unsafe_archive')
   }
-}
-
-const { TAG_ID } = html
-const LEFT_OUT = [
-  TAG_ID.SCRIPT,
-  TAG_ID.STYLE,
-  TAG_ID.NAV,
-  TAG_ID.IFRAME,
-  TAG_ID.OBJECT,
-  TAG_ID.SVG,
-  TAG_ID.FORM,
-  TAG_ID.HEAD,
-]
-const ENDS_PARAGRAPH = [
-  TAG_ID.P,
-  TAG_ID.DIV,
-  TAG_ID.LI,
-  TAG_ID.SECTION,
-  TAG_ID.H1,
-  TAG_ID.H2,
-  TAG_ID.H3,
-  TAG_ID.BLOCKQUOTE,
-]
-
-/** What becomes of the elements of a page, and of its text. */
-interface PageRules {
-  /** The first of them is the page's title. */
-  titles: ReadonlySet<number>
-  leftOut: ReadonlySet<number>
-  endsParagraph: ReadonlySet<number>
-  /** Also where one begins, whatever stands before it. */
-  beginsParagraph: boolean
-  readText: (source: string) => string
-  finish: (text: string) => string
-}
-
-const PLAIN: PageRules = {
-  titles: new Set([TAG_ID.H1, TAG_ID.H2]),
-  leftOut: new Set(LEFT_OUT),
-  endsParagraph: new Set(ENDS_PARAGRAPH),
-  beginsParagraph: false,
-  readText: (source) => source,
-  finish: (text) => text.trim(),
-}
-
-/**
- * As a reader shows it: a line of the source is no line of the text, cells and small headings stand apart, and the reading
- * of a word stands above it, not inside of a name.
- */
-const SEEN: PageRules = {
-  titles: new Set([TAG_ID.H1, TAG_ID.H2, TAG_ID.H3]),
-  leftOut: new Set([...LEFT_OUT, TAG_ID.RT, TAG_ID.RTC, TAG_ID.RP]),
-  endsParagraph: new Set([
-    ...ENDS_PARAGRAPH,
-    TAG_ID.H4,
-    TAG_ID.H5,
-    TAG_ID.H6,
-    TAG_ID.TD,
-    TAG_ID.TH,
-    TAG_ID.CAPTION,
-    TAG_ID.FIGCAPTION,
-    TAG_ID.DT,
-    TAG_ID.DD,
-    TAG_ID.ARTICLE,
-    TAG_ID.ASIDE,
-    TAG_ID.HEADER,
-    TAG_ID.FOOTER,
-    TAG_ID.PRE,
-  ]),
-  beginsParagraph: true,
-  readText: (source) => source.replace(/[\u00ad\u200b]/g, '').replace(/[ \t]*\n[ \t\n]*/g, SOURCE_LINE),
-  finish: (text) =>
-    text
-      .replace(BETWEEN_UNSPACED, '')
-      .replace(/[ \t\r\u00a0]+/g, ' ')
-      .replace(/ ?\n ?/g, '\n')
-      .trim(),
-}
-
-/** Only the whole text shows whether a blank or nothing stands there: Chinese and Japanese have none between words. */
-const SOURCE_LINE = '\r'
-const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]`
-const BETWEEN_UNSPACED = new RegExp(String.raw`(?<=${UNSPACED})\r+(?=${UNSPACED})`, 'gu')
-
-function readPage(source: string, usualTitle: string, rules: PageRules): ParsedChapter {
-  const { titles, leftOut, endsParagraph, beginsParagraph, readText, finish } = rules
-  let hasTitle = false
-  let title = ''
-  let text = ''
-  const read = (node: Html.Node): void => {
-    if (tree.isTextNode(node)) text += readText(node.value)
-    if (!('childNodes' in node)) return
-    const tag = tree.isElementNode(node) ? html.getTagID(node.tagName) : undefined
-    if (tag !== undefined && leftOut.has(tag)) return
-    if (tag === TAG_ID.BR) text += '\n'
-    if (!hasTitle && tag !== undefined && titles.has(tag)) {
-      hasTitle = true
-      const before = text
-      text = ''
-      node.childNodes.forEach(read)
-      title = finish(text)
-      text = before
-      return
-    }
-    const isParagraph = tag !== undefined && endsParagraph.has(tag)
-    if (isParagraph && beginsParagraph) text += '\n\n'
-    node.childNodes.forEach(read)
-    if (isParagraph) text += '\n\n'
-  }
-  read(parse(withClosedElements(source)))
-  return { title: title || usualTitle, body: finish(text).replace(/\n{3,}/g, '\n\n') }
-}
-
-const NEVER_CLOSED = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
-
-/**
- * These pages are XHTML, where `<title/>` is whole. An HTML parser takes it for the beginning of a title and the
- * book for its text.
- */
-function withClosedElements(source: string): string {
-  return source.replace(/<([a-z][\w:-]*)((?:\s[^<>]*)?)\/>/gi, (whole, name: string, attributes: string) =>
-    NEVER_CLOSED.test(name) ? whole : `<${name}${attributes}></${name}>`,
-  )
 }

@@ -42,7 +42,8 @@ export const MANUSCRIPT_PREAMBLE_TITLES: Readonly<Record<ProjectLanguage, string
 }
 
 /** Stored with every parsed book: whoever changes what a book is parsed into raises it. */
-export const REFERENCE_PARSER_VERSION = '1'
+export const REFERENCE_PARSER_VERSION = '2'
+export const FIRST_PARSER_VERSION = '1'
 
 export type ReferenceImportErrorCode =
   | 'unsafe_archive'

@@ -205,7 +205,7 @@ test.each([
   const bytes = docxOf(body, undefined, notes)
   const [chapter] = parseDocxManuscript(bytes, 'en-US')
   expect(chapter?.blocks?.map(({ text }) => text)).toEqual(texts)
-  const handedOver = await parseReferenceDocument({ name: 'a.docx', bytes, asSeen: true })
+  const handedOver = await parseReferenceDocument({ name: 'a.docx', bytes })
   expect(handedOver.chapters[0]?.body).toBe(texts.filter(Boolean).join('\n\n'))
 })
 
@@ -245,7 +245,7 @@ const page = (body: string) =>
 
 function bookOf(
   pages: string[],
-  { items = '', spine = '', packagePath = 'OEBPS/book.opf', locked = '', role = '' } = {},
+  { items = '', spine = '', packagePath = 'OEBPS/book.opf', locked = '', role = '', contents = '' } = {},
 ) {
   const pageItems = pages.map(
     (_, at) => `<item id="p${at}" href="text/p%20${at}.xhtml#a" media-type="application/xhtml+xml"/>`,
@@ -269,6 +269,7 @@ function bookOf(
           },
         ]
       : []),
+    { name: 'OEBPS/toc.ncx', content: contents },
     ...pages.map((body, at) => ({ name: `OEBPS/text/p ${at}.xhtml`, content: page(body) })),
   ])
 }
@@ -291,7 +292,7 @@ test('an EPUB is read in the order of its spine, without what is no text', async
     { title: 'One', body: 'Rain.\nWind.\n\nSea.' },
     { title: 'Section 2', body: 'No heading.' },
   ])
-  expect(rest).toMatchObject({ format: 'epub', parserVersion: '1', structure: 'chapters' })
+  expect(rest).toMatchObject({ format: 'epub', parserVersion: '2', structure: 'chapters' })
 })
 
 test('a book that is handed over reads as it is seen, whatever its source looks like', async () => {
@@ -301,7 +302,7 @@ test('a book that is handed over reads as it is seen, whatever its source looks 
     <p><ruby>阿<rt>あ</rt></ruby><ruby>銀<rp>(</rp><rt>ぎん</rt></ruby>婆は、
     川を&#173;渡る。　「え」<br/>
     &#160;Rain.</p></div>`
-  const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes: bookOf([page]), asSeen: true })
+  const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes: bookOf([page]) })
   expect(chapters).toEqual([
     {
       title: 'The Ferry',
@@ -317,8 +318,64 @@ test('a book that is handed over is read with its notes, whatever a reader can d
     spine: '<itemref idref="cover"/><itemref idref="gone"/>',
     role: 'linear="no"',
   })
-  const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes, asSeen: true })
+  const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes })
   expect(chapters).toEqual([{ title: 'Notes', body: 'Of the tide.' }])
+})
+
+test('whoever asks for it reads a book as the first version did, letter by letter', async () => {
+  const page = '<h2><ruby>階段<rt>かいだん</rt></ruby></h2><h5>夜</h5>雨。\n<p>海。</p>'
+  const job = { name: 'a.epub', bytes: bookOf([page]), asFirst: true }
+  expect(await parseReferenceDocument(job)).toMatchObject({
+    parserVersion: '1',
+    chapters: [{ title: '階段かいだん', body: '夜雨。\n海。' }],
+  })
+})
+
+test('a book says its title and its author, in the encoding that its pages have', async () => {
+  const page = Buffer.from(
+    '<?xml version="1.0" encoding="windows-1252"?><p>Caf\xe9 \x96 1 \x80.</p>',
+    'latin1',
+  )
+  const bytes = archiveOf([
+    { name: 'META-INF/container.xml', content: '<container><rootfile full-path="b.opf"/></container>' },
+    {
+      name: 'b.opf',
+      content: `<!DOCTYPE package PUBLIC "-//Old//DTD//EN" "a.dtd"><package><metadata><dc:title>The
+        Ferry</dc:title><dc:creator>Ann Lee</dc:creator><dc:creator>Drawn by Bo</dc:creator></metadata><manifest>
+        <item id="p" href="p.html" media-type="text/html"/></manifest><spine><itemref idref="p"/></spine></package>`,
+    },
+    { name: 'p.html', content: page },
+  ])
+  expect(await parseReferenceDocument({ name: 'a.epub', bytes })).toMatchObject({
+    title: 'The Ferry',
+    author: 'Ann Lee',
+    chapters: [{ body: 'Café – 1 €.' }],
+  })
+})
+
+test.each<[string, string[], string[]]>([
+  [
+    'several on a page, below their part',
+    ['<h1>Part One</h1><p>1912</p><h2>Chapter 1</h2>a<h3>1</h3>b<h3>2</h3>c<h2>Chapter 2</h2>d'],
+    ['Part One: 1912', 'Chapter 1: a 1 b 2 c', 'Chapter 2: d'],
+  ],
+  ['scenes that have numbers', ['<h2>The Storm</h2><h3>1</h3>a<h3>2</h3>b'], ['The Storm: 1 a 2 b']],
+  [
+    'named by the table of contents alone',
+    ['<p>a</p>', '<div role="navigation"><h3>Navigation</h3></div><h1>The Sea</h1>b'],
+    ['Chapter 1: a', 'The Sea: b'],
+  ],
+])('the chapters of a book: %s', async (_, pages, chapters) => {
+  const table =
+    '<navPoint><navLabel><text>Chapter 1</text></navLabel><content src="text/p%200.xhtml#a"/></navPoint>'
+  const bytes = bookOf(pages, {
+    items: '<item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>',
+    // The first page is named again for one of its parts.
+    spine: '<itemref idref="p0"/>',
+    contents: `<!DOCTYPE ncx PUBLIC "a" "b"><ncx>${table}</ncx>`,
+  })
+  const read = (await parseReferenceDocument({ name: 'a.epub', bytes })).chapters
+  expect(read.map(({ title, body }) => `${title}: ${body.replace(/\s+/g, ' ')}`)).toEqual(chapters)
 })
 
 test('a book with locked fonts is read, and one with a locked page is not', async () => {
@@ -362,7 +419,7 @@ test.each([
   [
     'invalid_document',
     'a.epub',
-    bookOf([''], { items: '<item id="i" href="i" media-type="image/png"/>', spine: '<itemref idref="i"/>' }),
+    bookOf([], { items: '<item id="i" href="i" media-type="image/png"/>', spine: '<itemref idref="i"/>' }),
   ],
   ['unsafe_archive', 'a.epub', bookOf([''], { packagePath: '../book.opf' })],
   [

@@ -80,7 +80,7 @@ async function readFormat(
     const text = await readText(bytes, language)
     return { format: 'text', text, sections: [] }
   }
-  const { chapters } = await parseReferenceDocument({ ...job, asSeen: true })
+  const { chapters } = await parseReferenceDocument(job)
   const sections: TextSection[] = []
   let text = ''
   let line = 1

@@ -2,7 +2,13 @@ import { createHash } from 'node:crypto'
 import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { decodeAnyText } from '../../../shared/text/index.ts'
 import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
-import { type DocumentLimits, REFERENCE_LIMITS, REFERENCE_PARSER_VERSION, refuse } from './limits.ts'
+import {
+  type DocumentLimits,
+  FIRST_PARSER_VERSION,
+  REFERENCE_LIMITS,
+  REFERENCE_PARSER_VERSION,
+  refuse,
+} from './limits.ts'
 import { type ParsedChapter, splitIntoChapters } from './split-text.ts'
 import { decodeText, withPlainLineEnds } from './texts.ts'
 import { docxChapters } from './word-document.ts'
@@ -17,13 +23,16 @@ export interface ReferenceJob {
   /** How the author recognises a heading in plain text. */
   patternSource?: string
   /**
-   * As whoever opens the document sees it, with its notes. Absent: as books have always been read, since by the hash of that
-   * text one is known again.
+   * As the first version read books. By the hash of that text, a book that was brought then is known again; otherwise
+   * documents are read as whoever opens them sees them, with their notes.
    */
-  asSeen?: boolean
+  asFirst?: boolean
 }
 
 export interface ParsedReferenceDocument {
+  /** Where the document says it itself. */
+  title?: string
+  author?: string
   format: ReferenceFormat
   parserVersion: string
   /** "text" when no division into chapters was found. */
@@ -45,7 +54,8 @@ export async function parseReferenceDocument(
   const limits = { ...REFERENCE_LIMITS, ...overrides }
   if (job.bytes.length > limits.maxInputBytes) refuse('document_too_large')
   const format = formatOf(job)
-  const chapters = (await readChapters(format, job, limits))
+  const { title: bookTitle, author, ...read } = await readDocument(format, job, limits)
+  const chapters = read.chapters
     .map(({ title, body }) => ({
       title: title.trim().slice(0, TITLE_CHARS),
       body: body.replace(/\r\n?/g, '\n').trim(),
@@ -56,8 +66,10 @@ export async function parseReferenceDocument(
   const length = chapters.reduce((sum, { body }) => sum + body.length, 0)
   if (chapters.length > limits.maxChapters || length > limits.maxTextChars) refuse('document_too_large')
   return {
+    ...(bookTitle && { title: bookTitle }),
+    ...(author && { author }),
     format,
-    parserVersion: REFERENCE_PARSER_VERSION,
+    parserVersion: job.asFirst ? FIRST_PARSER_VERSION : REFERENCE_PARSER_VERSION,
     structure: chapters.length === 1 && WHOLE_TITLES.includes(first.title) ? 'text' : 'chapters',
     contentHash: createHash('sha256').update(JSON.stringify(chapters)).digest('hex'),
     chapters,
@@ -76,34 +88,41 @@ function formatOf({ name, bytes }: ReferenceJob): ReferenceFormat {
   return (isForeign ? undefined : FORMATS.find((format) => format === ending)) ?? refuse('unsupported_format')
 }
 
-async function readChapters(
+async function readDocument(
   format: ReferenceFormat,
-  { bytes, patternSource, asSeen = false }: ReferenceJob,
+  { bytes, patternSource, asFirst = false }: ReferenceJob,
   limits: DocumentLimits,
-): Promise<ParsedChapter[]> {
+): Promise<{ title?: string; author?: string; chapters: ParsedChapter[] }> {
   const isPacked = format === 'epub' || format === 'docx'
   if (isPacked !== isArchive(bytes)) refuse('invalid_document')
-  if (format === 'docx') return docxChapters(readReferenceArchive(bytes, limits), asSeen)
+  if (format === 'docx') return { chapters: docxChapters(readReferenceArchive(bytes, limits), !asFirst) }
   if (format === 'epub') {
     const entries = readReferenceArchive(bytes, limits)
     // Its parser takes longer to load than the others together, and few threads need it.
-    const { epubChapters } = await import('./electronic-book.ts')
-    return epubChapters(entries, asSeen)
+    const { readElectronicBook } = await import('./electronic-book.ts')
+    return readElectronicBook(entries, asFirst)
   }
-  const text = await decodeBook(bytes)
+  const text = (asFirst && decodeFirst(bytes)) || (await decodeBook(bytes))
   const pattern = compilePattern(patternSource)
-  const chapters = splitIntoChapters(text, { markdown: format === 'md', pattern })
-  return format === 'md' || pattern || asSeen || chapters.length > 1 ? chapters : splitInAnyLanguage(text)
+  if (format === 'md' || pattern)
+    return { chapters: splitIntoChapters(text, { markdown: format === 'md', pattern }) }
+  const asAlways = asFirst ? splitIntoChapters(text) : []
+  return { chapters: asAlways.length > 1 ? asAlways : splitInAnyLanguage(text) }
 }
 
-/** Many novels are older than UTF-8, and are passed on as their country once saved texts. All others are read as always. */
+/** Many novels are older than UTF-8, and are passed on as their country once saved texts. */
 async function decodeBook(bytes: Uint8Array): Promise<string> {
+  // Nobody says what language a book is in, so the bytes alone have to tell: English adds no guess to that.
+  const found = (await decodeAnyText(bytes, 'en-US')) ?? refuse('invalid_document')
+  return withPlainLineEnds(found.text)
+}
+
+/** Undefined for what is no Unicode. */
+function decodeFirst(bytes: Uint8Array): string | undefined {
   try {
     return decodeText(bytes)
   } catch {
-    // Nobody says what language a book is in, so the bytes alone have to tell: English adds no guess to that.
-    const found = (await decodeAnyText(bytes, 'en-US')) ?? refuse('invalid_document')
-    return withPlainLineEnds(found.text)
+    return undefined
   }
 }
 

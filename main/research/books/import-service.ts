@@ -5,10 +5,19 @@ import type {
   StagedReference,
 } from '../../../shared/research/index.ts'
 import { parseReferenceInWorker } from '../../novel/index.ts'
-import type { ReferenceImportError } from '../../novel/manuscripts/index.ts'
+import type {
+  ParsedReferenceDocument,
+  ReferenceImportError,
+  ReferenceJob,
+} from '../../novel/manuscripts/index.ts'
 import { type DatabaseAccessor, systemEnv } from '../../runtime/index.ts'
 import { clearImportMaterials, completeImportMaterial, releaseImportMaterial } from './held-texts.ts'
-import { commitReferenceSource, stageReferenceSource } from './staging.ts'
+import {
+  commitReferenceSource,
+  findKnownRevision,
+  mayBeOfEarlierVersion,
+  stageReferenceSource,
+} from './staging.ts'
 
 interface ActiveImport {
   requestId: string
@@ -39,7 +48,7 @@ export class ReferenceImportService {
     const { signal } = own.abort
     const stagingId = systemEnv.uuid()
     try {
-      const document = await this.#parse(file, signal)
+      const document = await this.#read(file, signal)
       const staged = { stagingId, ownerId, name: file.name, document }
       const preview = await this.#getDatabase().writeTransaction((db) =>
         signal.aborted ? 'cancelled' : (stageReferenceSource(db, staged) ?? 'document_too_large'),
@@ -55,6 +64,19 @@ export class ReferenceImportService {
     } finally {
       if (this.#active.get(ownerId) === own) this.#active.delete(ownerId)
     }
+  }
+
+  /** A book that an earlier version has taken in is read as it was then, since its research counts the letters of that text. */
+  async #read(file: ReferenceJob, signal: AbortSignal): Promise<ParsedReferenceDocument> {
+    const document = await this.#parse(file, signal)
+    const database = this.#getDatabase()
+    if (!database.read((db) => mayBeOfEarlierVersion(db, document))) return document
+    const asFirst = await this.#parse({ ...file, asFirst: true }, signal).catch((error: unknown) => {
+      // That version took in fewer books.
+      if (reasonOf(error) && !signal.aborted) return undefined
+      throw error
+    })
+    return asFirst && database.read((db) => findKnownRevision(db, asFirst)) ? asFirst : document
   }
 
   async commit(ownerId: string, input: ReferenceCommit): Promise<ReferenceSourceSummary> {

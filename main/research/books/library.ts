@@ -78,6 +78,9 @@ export function writeReferenceRevision(
   return revisionId
 }
 
+/** A text without headings is one chapter, which is called as the book is. */
+export const CHAPTER_TITLE = "CASE r.structure WHEN 'text' THEN r.title ELSE c.title END"
+
 const COLUMNS = `s.id, r.id AS revisionId, r.title, r.book_author AS bookAuthor, r.format, r.structure,
   r.chapter_count AS chapterCount, r.char_count AS charCount, r.created_at AS createdAt,
   s.deleted_at IS NOT NULL AS isDeleted`
@@ -100,8 +103,9 @@ export function getReferenceSource(connection: Connection, revisionId: string): 
   if (!row) return null
   const chapters = connection
     .prepare(
-      `SELECT id, ordinal, title, char_count AS charCount FROM reference_source_chapters
-       WHERE revision_id = ? ORDER BY ordinal`,
+      `SELECT c.id, c.ordinal, ${CHAPTER_TITLE} AS title, c.char_count AS charCount
+       FROM reference_source_chapters c JOIN reference_source_revisions r ON r.id = c.revision_id
+       WHERE r.id = ? ORDER BY c.ordinal`,
     )
     .all(revisionId) as ReferenceSource['chapters']
   const { contentHash, parserVersion, ...summary } = row

@@ -2,7 +2,7 @@ import { sliceToolResultText } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { readPageText } from '../pages/held-pages.ts'
 import { hasRunImportMaterial, readRunImportChapter } from './held-texts.ts'
-import { getReferenceSource } from './library.ts'
+import { CHAPTER_TITLE, getReferenceSource } from './library.ts'
 
 export interface ReferencePassage {
   revisionId: string
@@ -29,7 +29,7 @@ export function readReferencePassage(
 ): ReferencePassage | null {
   const chapter = connection
     .prepare(
-      `SELECT c.ordinal, c.title FROM reference_source_chapters c
+      `SELECT c.ordinal, ${CHAPTER_TITLE} AS title FROM reference_source_chapters c
        JOIN reference_source_revisions r ON r.id = c.revision_id JOIN reference_sources s ON s.id = r.source_id
        WHERE c.id = ? AND c.revision_id = ? AND s.deleted_at IS NULL`,
     )
@@ -171,7 +171,10 @@ function findChapterText(
     return body === undefined ? null : { ...page!, body }
   }
   const chapter = connection
-    .prepare('SELECT ordinal, title FROM reference_source_chapters WHERE id = ? AND revision_id = ?')
+    .prepare(
+      `SELECT c.ordinal, ${CHAPTER_TITLE} AS title FROM reference_source_chapters c
+       JOIN reference_source_revisions r ON r.id = c.revision_id WHERE c.id = ? AND r.id = ?`,
+    )
     .get(chapterId, revisionId) as { ordinal: number; title: string } | undefined
   const body = chapter && readRunImportChapter(connection, { revisionId, ordinal: chapter.ordinal, runId })
   return body === undefined ? null : { revisionId, title: chapter!.title, body }

@@ -41,7 +41,7 @@ export function stageReferenceSource(
   connection
     .prepare('INSERT INTO reference_import_stages (id, owner_id, name, created_at) VALUES (?, ?, ?, ?)')
     .run(stagingId, ownerId, name, now)
-  const { format, structure, chapters } = document
+  const { format, structure, chapters, title, author } = document
   const known = findKnownRevision(connection, document)
   return {
     stagingId,
@@ -54,12 +54,24 @@ export function stageReferenceSource(
       charCount: body.length,
       excerpt: body.slice(0, EXCERPT_CHARS),
     })),
+    ...(title && { title }),
+    ...(author && { bookAuthor: author }),
     ...(known && { known }),
   }
 }
 
+/** Whether an earlier version has taken in books like this one: it knows them by the text that it made of them. */
+export function mayBeOfEarlierVersion(connection: Connection, document: ParsedReferenceDocument): boolean {
+  const earlier = connection.prepare(
+    `SELECT 1 FROM reference_source_revisions r JOIN reference_sources s ON s.id = r.source_id
+     WHERE s.deleted_at IS NULL AND r.acquisition_json IS NULL AND r.parser_version <> ? AND r.format = ?`,
+  )
+  const isFound = earlier.get(document.parserVersion, document.format) !== undefined
+  return isFound && !findKnownRevision(connection, document)
+}
+
 /** The book with exactly this text, as its author has named it last. */
-function findKnownRevision(
+export function findKnownRevision(
   connection: Connection,
   { contentHash, parserVersion, format, structure }: ParsedReferenceDocument,
 ): ReferencePreview['known'] {

@@ -100,7 +100,14 @@ export function ImportBookDialog({ given, onClose, onImported }: ImportBookDialo
               {t('import.dialog.detected', { count: preview.chapters.length })} ·{' '}
               {length(preview.charCount, undefined)}
             </Heading>
-            <Chapters chapters={preview.chapters} />
+            <Chapters
+              chapters={
+                // What has no headings is called as the whole book is.
+                preview.structure === 'text'
+                  ? preview.chapters.map((chapter) => ({ ...chapter, title: book.title }))
+                  : preview.chapters
+              }
+            />
           </section>
         )}
       </div>

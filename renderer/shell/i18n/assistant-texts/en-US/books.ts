@@ -5,6 +5,7 @@ export const books = {
   'ai.assistant.books.inMemory':
     'Only the assistant reads the text; it isn’t saved on this computer. Next time you open the program, choose the file again.',
   'ai.assistant.books.author': 'Author',
+  'ai.assistant.books.tooLong': '“{name}” has more text than can be read here. Split it into several files.',
   'ai.assistant.books.known': 'You have imported this book before. It keeps its title and author.',
   'ai.assistant.books.several': 'One book at a time: choose a single file.',
   'ai.assistant.composer.refGroupBooks': 'Reference works',

@@ -5,6 +5,8 @@ export const books = {
   'ai.assistant.books.inMemory':
     '本文はアシスタントが読むだけで、このコンピューターには保存されません。次にアプリを開いたときは、もう一度ファイルを選んでください。',
   'ai.assistant.books.author': '著者',
+  'ai.assistant.books.tooLong':
+    '「{name}」は文章が長すぎて読み込めません。いくつかのファイルに分けてください。',
   'ai.assistant.books.known': 'この本は以前に読み込まれています。タイトルと著者はそのまま使います。',
   'ai.assistant.books.several': '一度に分析できる本は1冊です。ファイルを1つだけ選んでください。',
   'ai.assistant.composer.refGroupBooks': '参考作品',

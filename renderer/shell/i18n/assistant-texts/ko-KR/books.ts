@@ -5,6 +5,7 @@ export const books = {
   'ai.assistant.books.inMemory':
     '본문은 AI 도우미만 읽으며 이 컴퓨터에 저장되지 않습니다. 다음에 프로그램을 열면 파일을 다시 선택하세요.',
   'ai.assistant.books.author': '저자',
+  'ai.assistant.books.tooLong': '‘{name}’: 글이 너무 길어 읽을 수 없습니다. 여러 파일로 나누어 주세요.',
   'ai.assistant.books.known': '전에 가져온 책입니다. 제목과 저자를 그대로 씁니다.',
   'ai.assistant.books.several': '한 번에 한 권만 분석할 수 있습니다. 파일을 하나만 선택하세요.',
   'ai.assistant.composer.refGroupBooks': '참고 작품',

@@ -5,6 +5,7 @@ export const books = {
   'ai.assistant.books.inMemory':
     'เฉพาะผู้ช่วยเท่านั้นที่อ่านเนื้อหา และจะไม่ถูกบันทึกในเครื่องนี้ เมื่อเปิดโปรแกรมครั้งหน้า โปรดเลือกไฟล์อีกครั้ง',
   'ai.assistant.books.author': 'ผู้แต่ง',
+  'ai.assistant.books.tooLong': '“{name}” มีข้อความยาวเกินกว่าจะอ่านได้ กรุณาแบ่งเป็นหลายไฟล์',
   'ai.assistant.books.known': 'คุณเคยนำเข้าหนังสือเล่มนี้แล้ว จึงใช้ชื่อและผู้แต่งเดิม',
   'ai.assistant.books.several': 'วิเคราะห์ได้ครั้งละหนึ่งเล่ม โปรดเลือกไฟล์เดียว',
   'ai.assistant.composer.refGroupBooks': 'ผลงานอ้างอิง',

@@ -5,6 +5,7 @@ export const books = {
   'ai.assistant.books.inMemory':
     'Chỉ trợ lý đọc nguyên văn, văn bản không được lưu trên máy này. Lần sau mở chương trình, vui lòng chọn lại tệp.',
   'ai.assistant.books.author': 'Tác giả',
+  'ai.assistant.books.tooLong': '“{name}” dài quá nên không đọc được. Hãy chia thành vài tệp.',
   'ai.assistant.books.known': 'Bạn đã từng nhập cuốn sách này. Tên sách và tác giả được giữ nguyên.',
   'ai.assistant.books.several': 'Mỗi lần chỉ phân tích được một cuốn. Vui lòng chọn một tệp.',
   'ai.assistant.composer.refGroupBooks': 'Tác phẩm tham khảo',

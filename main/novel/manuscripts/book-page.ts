@@ -1,0 +1,166 @@
+import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree, html, parse } from 'parse5'
+import { numberInTitle } from '../../../shared/novel/index.ts'
+import type { ParsedChapter } from './split-text.ts'
+
+const { TAG_ID } = html
+const LEFT_OUT = new Set([
+  TAG_ID.SCRIPT,
+  TAG_ID.STYLE,
+  TAG_ID.NAV,
+  TAG_ID.IFRAME,
+  TAG_ID.OBJECT,
+  TAG_ID.SVG,
+  TAG_ID.FORM,
+  TAG_ID.HEAD,
+])
+/** How a word is said, above it. */
+const READINGS = new Set([TAG_ID.RT, TAG_ID.RTC, TAG_ID.RP])
+const ENDS_PARAGRAPH = [
+  TAG_ID.P,
+  TAG_ID.DIV,
+  TAG_ID.LI,
+  TAG_ID.SECTION,
+  TAG_ID.H1,
+  TAG_ID.H2,
+  TAG_ID.H3,
+  TAG_ID.BLOCKQUOTE,
+]
+
+/** What becomes of the elements of a page, and of its text. */
+interface PageRules {
+  titles: ReadonlySet<number>
+  isLeftOut: (tag: number, element: Html.Element) => boolean
+  endsParagraph: ReadonlySet<number>
+  /** Also where one begins, whatever stands before it. */
+  beginsParagraph: boolean
+  readText: (source: string) => string
+  finish: (text: string) => string
+  /** Which of the titles on a page begin a chapter. */
+  chooseTitles: (titles: readonly Html.Element[]) => readonly (Html.Element | undefined)[]
+}
+
+export const FIRST_PAGES: PageRules = {
+  titles: new Set([TAG_ID.H1, TAG_ID.H2]),
+  isLeftOut: (tag) => LEFT_OUT.has(tag),
+  endsParagraph: new Set(ENDS_PARAGRAPH),
+  beginsParagraph: false,
+  readText: (source) => source,
+  finish: (text) => text.trim(),
+  chooseTitles: ([first]) => [first],
+}
+
+/**
+ * As a reader shows it: a line of the source is no line of the text, cells and small headings stand apart, and the reading
+ * of a word stands above it, not inside of a name.
+ */
+export const SEEN_PAGES: PageRules = {
+  titles: new Set([TAG_ID.H1, TAG_ID.H2, TAG_ID.H3]),
+  isLeftOut: (tag, { attrs }) =>
+    LEFT_OUT.has(tag) ||
+    READINGS.has(tag) ||
+    attrs.some(({ name, value }) => name === 'role' && value === 'navigation'),
+  endsParagraph: new Set([
+    ...ENDS_PARAGRAPH,
+    TAG_ID.H4,
+    TAG_ID.H5,
+    TAG_ID.H6,
+    TAG_ID.TD,
+    TAG_ID.TH,
+    TAG_ID.CAPTION,
+    TAG_ID.FIGCAPTION,
+    TAG_ID.DT,
+    TAG_ID.DD,
+    TAG_ID.ARTICLE,
+    TAG_ID.ASIDE,
+    TAG_ID.HEADER,
+    TAG_ID.FOOTER,
+    TAG_ID.PRE,
+  ]),
+  beginsParagraph: true,
+  readText: (source) => source.replace(/[\u00ad\u200b]/g, '').replace(/[ \t]*\n[ \t\n]*/g, SOURCE_LINE),
+  finish: (text) =>
+    text
+      .replace(BETWEEN_UNSPACED, '')
+      .replace(/[ \t\r\u00a0]+/g, ' ')
+      .replace(/ ?\n ?/g, '\n')
+      .trim(),
+  chooseTitles(titles) {
+    const numbered = titles.filter((title) => isChapterNumber(textOf(title)))
+    const highest = numbered.map(({ tagName }) => tagName).sort()[0]
+    const beside = numbered.filter(({ tagName }) => tagName === highest)
+    return [titles.find((title) => textOf(title).trim() !== ''), ...(beside.length > 1 ? beside : [])]
+  },
+}
+
+/** A number alone may count the scenes of a chapter. */
+const isChapterNumber = (title: string) => /[^\d\sivxlc.]/i.test(title) && numberInTitle(title) !== null
+
+/** Only the whole text shows whether a blank or nothing stands there: Chinese and Japanese have none between words. */
+const SOURCE_LINE = '\r'
+const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]`
+const BETWEEN_UNSPACED = new RegExp(String.raw`(?<=${UNSPACED})\r+(?=${UNSPACED})`, 'gu')
+
+/** Mostly one chapter. Books that were packed by their size, or not divided at all, have several on one page. */
+export function readPage(source: string, usualTitle: string, rules: PageRules): ParsedChapter[] {
+  const { isLeftOut, endsParagraph, beginsParagraph, readText, finish } = rules
+  const page = parse(withClosedElements(source))
+  const beginnings = new Set<Html.Node | undefined>(rules.chooseTitles([...titlesOn(page, rules)]))
+  const chapters: ParsedChapter[] = []
+  let title: string | undefined
+  let text = ''
+  const close = () =>
+    chapters.push({ title: title || usualTitle, body: finish(text).replace(/\n{3,}/g, '\n\n') })
+  const read = (node: Html.Node): void => {
+    if (tree.isTextNode(node)) text += readText(node.value)
+    if (!('childNodes' in node)) return
+    const tag = tree.isElementNode(node) ? html.getTagID(node.tagName) : undefined
+    if (tag !== undefined && isLeftOut(tag, node as Html.Element)) return
+    if (tag === TAG_ID.BR) text += '\n'
+    if (beginnings.has(node)) {
+      if (title !== undefined) {
+        close()
+        text = ''
+      }
+      const before = text
+      text = ''
+      node.childNodes.forEach(read)
+      title = finish(text)
+      text = before
+      return
+    }
+    const isParagraph = tag !== undefined && endsParagraph.has(tag)
+    if (isParagraph && beginsParagraph) text += '\n\n'
+    node.childNodes.forEach(read)
+    if (isParagraph) text += '\n\n'
+  }
+  read(page)
+  close()
+  return chapters
+}
+
+function* titlesOn(node: Html.Node, rules: PageRules): Generator<Html.Element> {
+  if (!('childNodes' in node)) return
+  if (tree.isElementNode(node)) {
+    const tag = html.getTagID(node.tagName)
+    if (rules.isLeftOut(tag, node)) return
+    if (rules.titles.has(tag)) return yield node
+  }
+  for (const child of node.childNodes) yield* titlesOn(child, rules)
+}
+
+const textOf = (node: Html.Node): string => {
+  if (tree.isTextNode(node)) return node.value
+  return 'childNodes' in node ? node.childNodes.map(textOf).join('') : ''
+}
+
+const NEVER_CLOSED = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
+
+/**
+ * These pages are XHTML, where `<title/>` is whole. An HTML parser takes it for the beginning of a title and the
+ * book for its text.
+ */
+function withClosedElements(source: string): string {
+  return source.replace(/<([a-z][\w:-]*)((?:\s[^<>]*)?)\/>/gi, (whole, name: string, attributes: string) =>
+    NEVER_CLOSED.test(name) ? whole : `<${name}${attributes}></${name}>`,
+  )
+}
