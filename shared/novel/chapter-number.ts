@@ -41,6 +41,16 @@ export const numberInTitle = (title: string): number | null => numberBy([...BESI
 /** Whether a title says that it is a chapter, and which one: "Chapter 3" does, "Three" could be any name. */
 export const isNumberedTitle = (title: string): boolean => numberBy(BESIDE_ITS_WORD, title) !== null
 
+/** The number that a search means which says "812", "Chapter 812" or "第812章"; null for all others. */
+export function numberWanted(query: string): number | null {
+  const digits = /^\s*(\d+)\s*$/.exec(query)?.[1]
+  return digits ? Number(digits) : numberBy(BESIDE_ITS_WORD, query)
+}
+
+/** By which its readers know a chapter, or else its author, who sees its place. */
+export const numberOf = ({ title, orderIndex }: { title: string; orderIndex: number }): number =>
+  numberInTitle(title) ?? orderIndex
+
 function numberBy(patterns: readonly RegExp[], title: string): number | null {
   const plain = title
     .normalize('NFKC')

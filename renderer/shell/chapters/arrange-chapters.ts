@@ -1,8 +1,10 @@
-import type {
-  ChapterHeading,
-  ChapterSummary,
-  OutlineNode,
-  VolumeHeading,
+import {
+  type ChapterHeading,
+  type ChapterSummary,
+  numberOf,
+  numberWanted,
+  type OutlineNode,
+  type VolumeHeading,
 } from '../../../shared/novel/index.ts'
 
 interface VolumeGroup<Chapter, Volume> {
@@ -31,12 +33,16 @@ export function arrangeChapters(
   return { loose, volumes }
 }
 
-/** Keeps the chapters whose title holds the query, and every volume. */
+/** Keeps the chapters whose title holds the query, or whose number it is, and every volume. */
 export function filterChapters({ loose, volumes }: ChapterArrangement, query: string): ChapterArrangement {
   if (!query.trim()) return { loose, volumes }
   const wanted = query.toLowerCase()
+  const number = numberWanted(query)
   const matching = (chapters: readonly ChapterHeading[]) =>
-    chapters.filter(({ title }) => title.toLowerCase().includes(wanted))
+    chapters.filter(
+      (chapter) =>
+        chapter.title.toLowerCase().includes(wanted) || (number !== null && numberOf(chapter) === number),
+    )
   return {
     loose: matching(loose),
     volumes: volumes.map(({ volume, chapters }) => ({ volume, chapters: matching(chapters) })),

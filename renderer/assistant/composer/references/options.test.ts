@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import type { AiAgentTaskReference } from '../../../../shared/assistant/index.ts'
-import { buildReferenceOptionGroups, referencesOf, tellFromNamesake } from './options.ts'
+import type { ChapterSummary } from '../../../../shared/novel/index.ts'
+import {
+  buildReferenceOptionGroups,
+  filterReferenceGroups,
+  referencesOf,
+  tellFromNamesake,
+} from './options.ts'
 
 const storm: AiAgentTaskReference = {
   type: 'chapter',
@@ -45,4 +51,17 @@ test('two reports of one title are told apart by their time, down to the minute'
     '3 May 2026, 10:05 · Emma · Jane Austen',
     undefined,
   ])
+})
+
+test('a chapter is found by the number that its readers know, before all that only hold it', () => {
+  const titles = ['序章', '第一百二十章', '第十二章 灯塔', '12 Angry Men']
+  const chapters = titles.map((title, at) => ({ id: title, title, orderIndex: at + 1 }) as ChapterSummary)
+  const lists = { projects: [], chapters, assets: [], books: [], reports: [], templates: [] }
+  const groups = buildReferenceOptionGroups({ scopeType: 'project', projectId: 'p' }, lists, [], t)
+  const found = (query: string) =>
+    filterReferenceGroups(groups, query).flatMap(({ key, options }) =>
+      key === 'chapters' ? options.map((option) => 'reference' in option && option.reference.label) : [],
+    )
+  expect(found('12')).toEqual(['第十二章 灯塔', '12 Angry Men'])
+  expect(found('第120章')).toEqual(['第一百二十章'])
 })

@@ -1,6 +1,12 @@
 import { type LucideIcon, WandSparkles } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
-import { type ChapterSummary, type ProjectRecord } from '../../../../shared/novel/index.ts'
+import {
+  type ChapterSummary,
+  numberInTitle,
+  numberOf,
+  numberWanted,
+  type ProjectRecord,
+} from '../../../../shared/novel/index.ts'
 import { type ResearchCatalogItem, withoutTime } from '../../../../shared/research/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import type { TemplateSummary } from '../../../../shared/templates/index.ts'
@@ -192,7 +198,7 @@ function novelGroups(
       options: chapters.map(({ id, title, orderIndex, outlineSummary, wordCount }) => {
         const reference = { type: 'chapter', projectId, chapterId: id, label: title, orderIndex } as const
         return option(reference, `chapter:${id}`, {
-          label: t('ai.assistant.composer.refChapterLabel', { order: orderIndex, title }),
+          label: chapterLabel({ orderIndex, title }, t),
           typeLabel: t('ai.assistant.composer.refTypeChapter'),
           description: outlineSummary || t(lengthKey(language), { count: wordCount }),
         })
@@ -227,11 +233,15 @@ function latestWrittenChapter(projectId: string, t: Translate): AiAgentTaskRefer
   }
 }
 
+/** With its place, unless the title has a number of its own. */
+const chapterLabel = ({ title, orderIndex }: Pick<ChapterSummary, 'title' | 'orderIndex'>, t: Translate) =>
+  numberInTitle(title) === null
+    ? t('ai.assistant.composer.refChapterLabel', { order: orderIndex, title })
+    : title
+
 function describeLatest(chapters: readonly ChapterSummary[], t: Translate): string {
   const latest = latestWritten(chapters)
-  return latest
-    ? t('ai.assistant.composer.refChapterLabel', { order: latest.orderIndex, title: latest.title })
-    : t('ai.assistant.composer.refLatestWrittenChapterDesc')
+  return latest ? chapterLabel(latest, t) : t('ai.assistant.composer.refLatestWrittenChapterDesc')
 }
 
 function novelOption({ id, title, genre }: ProjectRecord, t: Translate): ReferenceOption {
@@ -292,10 +302,11 @@ export function filterReferenceGroups(
   speaking?: ReadonlySet<string>,
 ): ReferenceOptionGroup[] {
   const wanted = query.toLowerCase()
+  const number = numberWanted(query)
   const found = groups.flatMap((group) => {
     const ranked = FITS.map((): ReferenceOption[] => [])
     for (const one of group.options) {
-      const rank = FITS.findIndex((fits) => fits(one, wanted))
+      const rank = isChapter(one, number) ? 0 : FITS.findIndex((fits) => fits(one, wanted))
       ranked[rank < 0 && speaking?.has(one.key) ? FITS.length - 1 : rank]?.push(one)
     }
     const options = ranked.flat().slice(0, group.limit)
@@ -303,6 +314,12 @@ export function filterReferenceGroups(
   })
   return found.sort((one, other) => one.best - other.best).map(({ group }) => group)
 }
+
+const isChapter = (option: ReferenceOption, number: number | null) =>
+  number !== null &&
+  'reference' in option &&
+  option.reference.type === 'chapter' &&
+  numberOf({ title: option.reference.label, orderIndex: option.reference.orderIndex }) === number
 
 const hasAny = (options: readonly unknown[]) => options.length > 0
 
