@@ -243,6 +243,21 @@ test('a DOCX without title page comes back as the same chapters', async () => {
   ])
 })
 
+test('a DOCX is set as editors expect a manuscript: a serif of 12 points, and black titles', async () => {
+  const projectId = novelOf(storm, { language: 'zh-CN' })
+  const styles = readReferenceArchive(await exported(projectId, 'docx'), REFERENCE_LIMITS).get(
+    'word/styles.xml',
+  )
+  const xml = Buffer.from(styles!).toString()
+  const [usual] = /<w:docDefaults>.*?<\/w:docDefaults>/s.exec(xml)!
+  expect(usual).toContain('w:ascii="Times New Roman"')
+  expect(usual).toContain('w:eastAsia="SimSun"')
+  expect(usual).toContain('<w:sz w:val="24"/>')
+  const titles = xml.match(/<w:style [^>]*w:styleId="(?:Title|Heading\d)".*?<\/w:style>/gs)!
+  expect(titles).toHaveLength(7)
+  for (const style of titles) expect(style).toContain('<w:color w:val="000000"/>')
+})
+
 test('an EPUB is read back as the same chapters, and its type stands where readers look for it', async () => {
   const bytes = await exported(novelOf(storm), 'epub')
   expect(bytes.subarray(30, 58).toString()).toBe('mimetypeapplication/epub+zip')
