@@ -55,7 +55,11 @@ async function sync(...computers: SyncedComputer[]): Promise<void> {
   }
 }
 
-const latest = (computer: SyncedComputer) => computer.db.read((db) => listLatestChapters(db, projectId, 9))
+async function latest({ documents, db }: SyncedComputer) {
+  // How many words a chapter has stands in its row a moment later.
+  await documents.flushAll()
+  return db.read((connection) => listLatestChapters(connection, projectId, 9))
+}
 
 /** The first one that says something. */
 const firstParagraph = ({ doc }: Replica) =>
@@ -396,17 +400,17 @@ test('what was written last comes first, however late and in whatever order it w
     const id = await desk.do((db) => createChapter(db, { projectId }).id)
     await desk.edit(id, (editor) => editor.write(word))
   }
-  const before = latest(desk)
+  const before = await latest(desk)
   cloud.backend.cloud.beginDataset(cloud.userId)
   const late = new SyncedComputer(cloud)
   await sync(desk, train, late, desk)
-  expect(latest(desk)).toEqual(before)
+  expect(await latest(desk)).toEqual(before)
   const order = before.map(({ id }) => id)
-  for (const computer of [train, late]) expect(latest(computer).map(({ id }) => id)).toEqual(order)
+  for (const computer of [train, late]) expect((await latest(computer)).map(({ id }) => id)).toEqual(order)
 
   await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
   await sync(train, desk, late)
-  for (const computer of [desk, train, late]) expect(latest(computer)[0]!.id).toBe(chapterId)
+  for (const computer of [desk, train, late]) expect((await latest(computer))[0]!.id).toBe(chapterId)
 })
 
 test('words that a deletion takes along are back on the other computers, whether or not its own returns', async () => {
@@ -526,7 +530,8 @@ test('a long stream becomes one update, and whoever comes late reads the same', 
   await sync(late, train)
   const streams = 'SELECT synced_count_since_snapshot AS updates FROM chapter_yjs_sync_state'
   expect(late.all(streams)).toEqual([{ updates: 0 }])
-  expect(latest(late)).toMatchObject(latest(desk).map(({ id, writtenAt }) => ({ id, writtenAt })))
+  const known = (await latest(desk)).map(({ id, writtenAt }) => ({ id, writtenAt }))
+  expect(await latest(late)).toMatchObject(known)
   for (const computer of [late, train])
     expect(await computer.read(chapterId)).toBe(await desk.read(chapterId))
 })
