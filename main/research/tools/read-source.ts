@@ -84,7 +84,7 @@ function chooseSource(connection: Connection, scope: ToolScope, { name, filter }
     'CHOOSE_SOURCE',
     sources.length > 0
       ? 'Choose one fixed source referenced by this turn; unavailable sources cannot be substituted.'
-      : 'No book is referenced. Ask the author to type /deconstruct and drop the book into the message box.',
+      : 'No book is referenced. Ask the author to begin a new conversation about all novels, type /deconstruct there and drop the book into the message box.',
     { modelView: { candidates: sources.map((source) => readArgumentsOf(source)) } },
   )
 }

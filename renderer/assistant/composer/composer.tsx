@@ -30,6 +30,7 @@ import { AddMenu } from './add-menu.tsx'
 import { DeconstructionTips } from './books/deconstruction-tips.tsx'
 import { ImportBookDialog } from './books/import-book-dialog.tsx'
 import { takesBookApart, withBook } from './books/message-about-book.ts'
+import { TakenApartElsewhere } from './books/taken-apart-elsewhere.tsx'
 import { longWordsOf, WordsNotStored } from './books/words-not-stored.tsx'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
@@ -178,7 +179,8 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
       if (hasTaken) field.current?.clear()
       setRefused(true)
     }
-    if (isBusy || refusal || compaction.isPending) return
+    const isForElsewhere = projectId !== undefined && takesBookApart(written)
+    if (isBusy || refusal || compaction.isPending || isForElsewhere) return
     if (!isCompactCommand(serializeComposerParts(written))) void send.run()
     else if (handover.images.length > 0) compaction.refuse()
     else {
@@ -223,7 +225,7 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
           {t('ai.assistant.composer.prefillPending')}
         </StatusMessage>
       )}
-      {isAboutBook && <DeconstructionTips />}
+      {isAboutBook && (projectId ? <TakenApartElsewhere sessionId={sessionId} /> : <DeconstructionTips />)}
       {longWords && <WordsNotStored sessionId={sessionId} words={longWords} />}
       <ComposerView
         strip={<HandoverStrip sessionId={sessionId} handover={handover} />}

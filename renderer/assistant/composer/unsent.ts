@@ -170,7 +170,7 @@ export const mayRepeatBook = (sessionId: string, parts: readonly ComposerPart[])
 export const isAboutBook = (parts: readonly ComposerPart[]): boolean =>
   takesBookApart(parts) || parts.some(isBook)
 
-const isBook = (part: ComposerPart): boolean =>
+export const isBook = (part: ComposerPart): boolean =>
   part.kind === 'tag' && (part.ref.type === 'research_source' || part.ref.type === 'deconstruction')
 
 function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {

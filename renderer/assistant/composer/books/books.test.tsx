@@ -1,7 +1,9 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { BOOK_TITLE_MAX_CHARS } from '../../../../shared/research/index.ts'
 import { loadAssistantTexts, loadLanguage, quillVane, selectAccountStorage } from '../../../shell/index.ts'
+import { useAiAssistantStore } from '../../assistant-store.ts'
 import { type ComposerPart, serializeComposerParts } from '../../message/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../../runs/index.ts'
 import { Composer } from '../composer.tsx'
@@ -48,19 +50,17 @@ const registry = {
   getSnapshot: () => NO_SESSION_SNAPSHOT,
 } as unknown as AgentRunRegistry
 
-function drop(sessionId: string, text: string, ...names: string[]): void {
-  const parts: ComposerPart[] = [{ kind: 'text', text }]
+function show(sessionId: string, parts: ComposerPart[], scope: AssistantScope = { scopeType: 'global' }) {
   keepUnsent(sessionId, parts)
-  const { container } = render(
+  return render(
     <AgentRunRegistryContext value={registry}>
-      <Composer
-        sessionId={sessionId}
-        scope={{ scopeType: 'global' }}
-        centered
-        persistDraft={async () => {}}
-      />
+      <Composer sessionId={sessionId} scope={scope} centered persistDraft={async () => {}} />
     </AgentRunRegistryContext>,
   )
+}
+
+function drop(sessionId: string, text: string, ...names: string[]): void {
+  const { container } = show(sessionId, [{ kind: 'text', text }])
   const files = names.map((name) => new File(['It went out.'], name))
   const field = container.querySelector('[data-composer-editor]')!
   fireEvent.drop(field, { dataTransfer: { types: ['Files'], files } })
@@ -125,4 +125,23 @@ test('before a long message is sent, its author reads that it will not be stored
   await screen.findByText(/it isn’t stored/)
   fireEvent.click(await screen.findByRole('button', { name: 'Import' }))
   await waitFor(() => expect(screen.queryByText(/it isn’t stored/)).toBeNull())
+})
+
+test('in a novel no book is taken apart: the message goes with its book to where that is possible', async () => {
+  const ref = { type: 'research_source', sourceId: 'b', revisionId: 'r', label: 'The Ferry' } as const
+  const parts: ComposerPart[] = [
+    { kind: 'text', text: '/deconstruct ' },
+    { kind: 'tag', ref },
+    { kind: 'text', text: ' How does it begin?' },
+  ]
+  const { container } = show('novel', parts, { scopeType: 'project', projectId: 'p' })
+  fireEvent.keyDown(container.querySelector('[data-composer-editor]')!, { key: 'Enter' })
+  expect(readUnsent('novel')).toEqual(parts)
+  fireEvent.click(await screen.findByRole('button', { name: 'Go on in a new conversation' }))
+  const { paneRequest, consumeComposerPrefill } = useAiAssistantStore.getState()
+  expect(paneRequest).toEqual({ kind: 'draft', scope: { scopeType: 'global' } })
+  const message = consumeComposerPrefill('new')
+  expect(message).toMatchObject({ text: '/deconstruct  How does it begin?', references: [ref] })
+  message?.onTaken?.()
+  expect(readUnsent('novel')).toEqual([])
 })

@@ -7,6 +7,8 @@ export const books = {
   'ai.assistant.books.author': 'ผู้แต่ง',
   'ai.assistant.books.tooLong': '“{name}” มีข้อความยาวเกินกว่าจะอ่านได้ กรุณาแบ่งเป็นหลายไฟล์',
   'ai.assistant.books.known': 'คุณเคยนำเข้าหนังสือเล่มนี้แล้ว จึงใช้ชื่อและผู้แต่งเดิม',
+  'ai.assistant.books.notInNovel': 'วิเคราะห์หนังสือในการสนทนาเกี่ยวกับนิยายไม่ได้',
+  'ai.assistant.books.takeApartThere': 'ไปต่อในการสนทนาใหม่',
   'ai.assistant.books.several': 'วิเคราะห์ได้ครั้งละหนึ่งเล่ม โปรดเลือกไฟล์เดียว',
   'ai.assistant.composer.refGroupBooks': 'ผลงานอ้างอิง',
   'ai.assistant.composer.refTypeBook': 'หนังสือ',

@@ -4,6 +4,8 @@ export const books = {
   'ai.assistant.books.author': '作者',
   'ai.assistant.books.tooLong': '「{name}」的文字太多，读不下。请分成几个文件。',
   'ai.assistant.books.known': '这本书以前导入过，接着用原来的书名和作者。',
+  'ai.assistant.books.notInNovel': '在作品的会话里不能拆书。',
+  'ai.assistant.books.takeApartThere': '到新会话里拆',
   'ai.assistant.books.several': '一次只能拆一本书，请只选一个文件。',
   'ai.assistant.composer.refGroupBooks': '参考作品',
   'ai.assistant.composer.refTypeBook': '书籍',
