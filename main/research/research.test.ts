@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
-import { WITHHELD_NOTICE } from '../../shared/research/index.ts'
+import { type OfficialBook, WITHHELD_NOTICE } from '../../shared/research/index.ts'
 import { getActiveAgentCommand, recordPorts } from '../assistant/record/index.ts'
 import { parseReferenceDocument } from '../novel/manuscripts/index.ts'
 import { localDataPaths } from '../runtime/index.ts'
@@ -15,9 +15,10 @@ import { ReferenceImportService } from './books/import-service.ts'
 import { getReferenceSource } from './books/index.ts'
 import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
 import { listCompletedFindingIds, resolveCompletedFinding } from './earlier/findings.ts'
-import { getResearchReport, readPersonalReports } from './index.ts'
+import { getResearchReport, readPersonalReports, retainOfficialReport } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
 import { areLongWordsStored } from './material/own-words.ts'
+import { listUnfinishedTasks } from './tasks/index.ts'
 import { mechanismInput, putMechanism } from './templates/mechanisms.ts'
 
 vi.mock('../shell/index.ts', async (original) => ({
@@ -479,6 +480,50 @@ test('a second book is taken apart while the first is unfinished, and each keeps
     { number: 2 },
     { analysis: { plot: 'He comes.' } },
   ])
+})
+
+test('after its report the conversation can look into the book again, and into the report without asking', async () => {
+  const { made } = await publishReport()
+  talk.references = []
+  const readReport = (offset: number) => ({
+    name: 'read_research_report',
+    args: { name: made.title, offset, limit: 5 },
+  })
+  await talk.send(
+    'How does chapter 2 begin?',
+    { calls: [readChapter(2)] },
+    { calls: [readReport(0)] },
+    { text: ['With a ferry.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().slice(-2)).toMatchObject([{ number: 2 }, { status: 'available' }])
+  // Nothing was begun that "go on" could mean.
+  expect(talk.database.read((db) => listUnfinishedTasks(db, talk.sessionId))).toEqual([])
+})
+
+test('a report from elsewhere is read on after one yes, and a template can be made of an official one', async () => {
+  const { made } = await publishReport()
+  const { snapshot } = talk.database.read((db) => getResearchReport(db, made.id))!
+  const book = {
+    pairId: 'pair',
+    bookId: 'book',
+    title: 'The Pier',
+    author: 'Ann Lee',
+    reportLanguage: 'en-US',
+  }
+  const name = 'The Pier'
+  await talk.database.writeTransaction((db) =>
+    retainOfficialReport(db, { book: book as OfficialBook, snapshot }),
+  )
+  const page = (offset: number) => ({
+    calls: [{ name: 'read_research_report', args: { name, origin: 'local', offset, limit: 5 } }],
+  })
+  const authorize = { name: 'authorize_research_template', args: { name, templateTitle: 'Nobody waits' } }
+  await talk.send('A template of it', page(0), page(5), { calls: [authorize] }, { text: ['Soon.'] })
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(await talk.decide(true)).toBe('waiting_user')
+  expect(await talk.decide(true)).toBe('completed')
+  expect(talk.results().slice(-3)).toMatchObject([{ offset: 0 }, { offset: 5 }, { status: 'editing' }])
 })
 
 test('a message that points at a deleted report is sent, and says so', async () => {

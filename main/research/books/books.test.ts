@@ -78,14 +78,14 @@ test('read in windows of any length a chapter is whole, and nothing of it is in 
     expect(file.includes('went out', 0, encoding)).toBe(false)
 })
 
-test('a text outlives the page that brought it and the run that read it, and one run has it at a time', async () => {
+test('a text outlives the page that brought it and the run that read it, and several runs read it at once', async () => {
   const { revisionId } = await bring()
   const first = await ask()
   expect(read(revisionId, first)).not.toBeNull()
   imports.releaseOwner('page')
   expect(read(revisionId, first)).not.toBeNull()
   const elsewhere = await ask('other')
-  expect(read(revisionId, elsewhere)).toBeNull()
+  expect(read(revisionId, elsewhere)).not.toBeNull()
   await end(first)
   expect(read(revisionId, first)).toBeNull()
   const next = await ask()

@@ -11,8 +11,8 @@ interface HeldText {
   document: ParsedReferenceDocument
   bytes: number
   revisionId?: string
-  /** Who reads it now. Afterwards the next run may, so nobody has to choose the file for every message. */
-  runId?: string
+  /** The runs that read it now: it stays as long as there are any. Afterwards nobody has to choose the file at once. */
+  readers: Set<string>
   freeSince: number
 }
 
@@ -26,8 +26,8 @@ registerAccountCache(() => held.clear())
 
 function dropOld(): void {
   const now = systemEnv.now()
-  for (const [stagingId, { runId, freeSince }] of held)
-    if (!runId && now - freeSince >= MAX_AGE_MS) held.delete(stagingId)
+  for (const [stagingId, { readers, freeSince }] of held)
+    if (readers.size === 0 && now - freeSince >= MAX_AGE_MS) held.delete(stagingId)
 }
 
 /** A computer that sleeps fires late, so whoever looks for a text drops the old ones as well. */
@@ -44,7 +44,7 @@ export function retainImportMaterial(
   const bytes = 2 * document.chapters.reduce((sum, { title, body }) => sum + title.length + body.length, 0)
   const heldBytes = [...held.values()].reduce((sum, text) => sum + text.bytes, 0)
   if (heldBytes + bytes > MAX_BYTES) return false
-  held.set(stagingId, { ownerId, document, bytes, freeSince: systemEnv.now() })
+  held.set(stagingId, { ownerId, document, bytes, readers: new Set(), freeSince: systemEnv.now() })
   dropOldLater()
   return true
 }
@@ -65,7 +65,11 @@ export function completeImportMaterial(stagingId: string, ownerId: string, revis
   if (text?.ownerId !== ownerId) return
   text.revisionId = revisionId
   for (const [id, other] of held)
-    if (id !== stagingId && other.revisionId === revisionId && !other.runId) held.delete(id)
+    if (id !== stagingId && other.revisionId === revisionId) {
+      // It is the same text, so whoever was reading reads on here.
+      other.readers.forEach((reader) => text.readers.add(reader))
+      held.delete(id)
+    }
 }
 
 /** The page is gone: what its author has not taken in goes with it. Without an owner everything goes. */
@@ -83,13 +87,15 @@ export function dropRevisionTexts(revisionIds: ReadonlySet<string>): void {
 
 export const isTextHeld = (revisionId: string): boolean => readHeldText(revisionId) !== undefined
 
-/** To compare with, whoever reads it now. */
 export function readHeldText(revisionId: string): ParsedReferenceDocument | undefined {
   dropOld()
-  return [...held.values()].find((text) => text.revisionId === revisionId)?.document
+  return findHeld(revisionId)?.document
 }
 
-/** The text for a run that reads it. While one run does, no other gets it. */
+const findHeld = (revisionId: string): HeldText | undefined =>
+  [...held.values()].find((text) => text.revisionId === revisionId)
+
+/** The text for a run that reads it; any number may. */
 export function claimRunImportMaterial(
   connection: Connection,
   revisionId: string,
@@ -97,11 +103,8 @@ export function claimRunImportMaterial(
 ): ParsedReferenceDocument | undefined {
   dropOld()
   if (!isAtWork(connection, runId)) return undefined
-  const texts = [...held.values()].filter((text) => text.revisionId === revisionId)
-  const text =
-    texts.find((one) => one.runId === runId) ??
-    texts.find((one) => !one.runId || !isAtWork(connection, one.runId))
-  if (text) text.runId = runId
+  const text = findHeld(revisionId)
+  text?.readers.add(runId)
   return text?.document
 }
 
@@ -112,8 +115,7 @@ function isAtWork(connection: Connection, runId: string): boolean {
 
 export function releaseRunImportMaterials(runId: string): void {
   for (const text of held.values()) {
-    if (text.runId !== runId) continue
-    delete text.runId
+    if (!text.readers.delete(runId)) continue
     text.freeSince = systemEnv.now()
     dropOldLater()
   }

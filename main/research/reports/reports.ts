@@ -63,16 +63,21 @@ function originOf(officialBook: string | null): Pick<ResearchReport, 'origin' | 
 }
 
 /** The author's own reports, the newest first. */
-export const readPersonalReports = (connection: Connection): PersonalReport[] =>
+export const readPersonalReports = (connection: Connection): PersonalReport[] => listReports(connection, 0)
+
+/** Official ones that their reader has opened on this computer. */
+export const readKeptReports = (connection: Connection): PersonalReport[] => listReports(connection, 1)
+
+const listReports = (connection: Connection, isOfficial: 0 | 1): PersonalReport[] =>
   connection
-    .prepare<[], Omit<PersonalReport, 'genre' | 'tags'>>(
+    .prepare<[number], Omit<PersonalReport, 'genre' | 'tags'>>(
       `SELECT report.id, report.title, report.book_title AS bookTitle, report.book_author AS bookAuthor,
          report.language, report.created_at AS createdAt, book.book_id AS bookId
        FROM research_reports AS report LEFT JOIN research_book_identities AS book ON book.report_id = report.id
-       WHERE NOT EXISTS (SELECT 1 FROM official_report_imports WHERE report_id = report.id)
+       WHERE EXISTS (SELECT 1 FROM official_report_imports WHERE report_id = report.id) = ?
        ORDER BY report.created_at DESC, report.id DESC`,
     )
-    .all()
+    .all(isOfficial)
     .map((report) => ({ ...report, ...subjectOf(connection, report.id) }))
 
 type Subject = Pick<PersonalReport, 'genre' | 'tags'>

@@ -71,17 +71,24 @@ function readResearchWorkspace(connection: Connection, scope: Scope): ResearchWo
   return task ? workspaceOf(task, scope, runId) : null
 }
 
-/** Books that the conversation has begun to take apart and not finished. */
-export const listUnfinishedTasks = (
-  connection: Connection,
-  sessionId: string,
-): { taskId: string; revisionId: string | null }[] =>
+interface BookOfConversation {
+  taskId: string
+  /** Null for a book on the web. */
+  revisionId: string | null
+  isFinished: 0 | 1
+}
+
+/** Books that the conversation takes apart, or has. */
+export const listTasks = (connection: Connection, sessionId: string): BookOfConversation[] =>
   connection
     .prepare(
-      `SELECT taskId, t.source_revision_id AS revisionId FROM (${LIVE_TASKS})
-         JOIN deconstruction_tasks t ON t.id = taskId WHERE NOT isFinished`,
+      `SELECT taskId, t.source_revision_id AS revisionId, isFinished FROM (${LIVE_TASKS})
+         JOIN deconstruction_tasks t ON t.id = taskId`,
     )
-    .all({ sessionId }) as { taskId: string; revisionId: string | null }[]
+    .all({ sessionId }) as BookOfConversation[]
+
+export const listUnfinishedTasks = (connection: Connection, sessionId: string): BookOfConversation[] =>
+  listTasks(connection, sessionId).filter(({ isFinished }) => !isFinished)
 
 /** What the run works on, or would go on with. Only to look at: the run may still begin another book. */
 export function findResearchWorkspace(connection: Connection, scope: Scope): ResearchWorkspace | null {

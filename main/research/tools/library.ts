@@ -9,12 +9,13 @@ import {
   readRunTurnContext,
   type ToolInstance,
 } from '../../assistant/record/index.ts'
-import { type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
+import { type LocalDatabase, statement, warnErrorMetadata } from '../../runtime/index.ts'
 import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 import { researchPorts } from '../ports.ts'
 import { listReportNotes } from '../reports/notes.ts'
 import { getResearchReport, readPersonalReports } from '../reports/reports.ts'
 import { holds, isWanted, librarySearch, pageOf } from './library-search.ts'
+import { wasReadBefore } from './read-before.ts'
 import {
   chooseItem,
   listOfficial,
@@ -87,8 +88,10 @@ export const readResearchReport = (scope: ToolScope) =>
     async target(given, call) {
       const item = await choose(scope, call, given)
       const localId = localIdOf(item)
-      // Whoever points at a report wants it to be read.
-      const isWanted = localId !== undefined && isPointedAt(scope, localId)
+      // Whoever points at a report, or has just had it written, wants it to be read.
+      const isWanted =
+        (localId !== undefined && (isPointedAt(scope, localId) || isWrittenHere(scope, localId))) ||
+        wasReadBefore(scope.database, call, item.id)
       return {
         path: `app://research-library/${item.origin}/reports/${item.id}`,
         title: withoutTime(item.title).slice(0, 300),
@@ -157,6 +160,16 @@ async function readOfficial(
     )
   }
 }
+
+const isWrittenHere = ({ database, sessionId }: ToolScope, reportId: string): boolean =>
+  database.read(
+    (connection) =>
+      statement(
+        connection,
+        `SELECT 1 FROM research_reports r JOIN research_run_owners o ON o.task_id = r.task_id
+         WHERE r.id = ? AND o.session_id = ?`,
+      ).get(reportId, sessionId) !== undefined,
+  )
 
 const isPointedAt = ({ database, runId }: ToolScope, reportId: string): boolean => {
   const references = runId && database.read((db) => readRunTurnContext(db, runId)?.references)

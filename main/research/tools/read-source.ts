@@ -10,7 +10,7 @@ import { NO_ROOM, OVERLAP, rememberReadText } from '../material/index.ts'
 import {
   beginResearchWorkspace,
   isMainResearchScope,
-  listUnfinishedTasks,
+  listTasks,
   recordResearchReadSpan,
 } from '../tasks/index.ts'
 
@@ -51,7 +51,7 @@ type Input = z.infer<typeof input>
 export const readResearchSource = (scope: ToolScope) =>
   defineTool({
     description:
-      'Read a book that the author references, or that this conversation has not finished taking apart, by exact title. For the index omit chapter, filter.number, offset and limit. Copy a chapter read argument from the index for text, then use offset/limit to page it. Index pages use indexOffset/indexLimit. Never substitutes another edition.',
+      'Read a book that the author references, or that this conversation takes or has taken apart, by exact title. For the index omit chapter, filter.number, offset and limit. Copy a chapter read argument from the index for text, then use offset/limit to page it. Index pages use indexOffset/indexLimit. Never substitutes another edition.',
     input,
     run(given, { call }) {
       const source = scope.database.read((connection) => chooseSource(connection, scope, given))
@@ -60,17 +60,19 @@ export const readResearchSource = (scope: ToolScope) =>
     },
   })
 
-/** Books that the message names, and those that the conversation is still at work on: "go on" names none. */
-function chooseSource(connection: Connection, scope: ToolScope, { name, filter }: Input): ReferenceSource {
-  const { runId, sessionId } = scope
-  const references = (runId && readRunTurnContext(connection, runId)?.references) || []
-  const named = references.flatMap((reference) =>
+const listNamed = (connection: Connection, { runId }: ToolScope): string[] =>
+  ((runId && readRunTurnContext(connection, runId)?.references) || []).flatMap((reference) =>
     reference.type === 'research_source' ? reference.revisionId : [],
   )
-  const open = isMainResearchScope(scope)
-    ? listUnfinishedTasks(connection, sessionId).flatMap(({ revisionId }) => revisionId ?? [])
+
+/** Books that the message names, and those that the conversation has taken apart or is still at work on: "go on" names none. */
+function chooseSource(connection: Connection, scope: ToolScope, { name, filter }: Input): ReferenceSource {
+  const { sessionId } = scope
+  const named = listNamed(connection, scope)
+  const read = isMainResearchScope(scope)
+    ? listTasks(connection, sessionId).flatMap(({ revisionId }) => revisionId ?? [])
     : []
-  const sources = [...new Set([...named, ...open])]
+  const sources = [...new Set([...named, ...read])]
     .flatMap((revisionId) => getReferenceSource(connection, revisionId) ?? [])
     .filter(({ deletionPending }) => !deletionPending)
   const matching = sources.filter(
@@ -86,6 +88,16 @@ function chooseSource(connection: Connection, scope: ToolScope, { name, filter }
       ? 'Choose one fixed source referenced by this turn; unavailable sources cannot be substituted.'
       : 'No book is referenced. Ask the author to begin a new conversation about all novels, type /deconstruct there and drop the book into the message box.',
     { modelView: { candidates: sources.map((source) => readArgumentsOf(source)) } },
+  )
+}
+
+/** Whoever looks into a book again after its report begins no other one, unless the message names the book. */
+function isForReport(connection: Connection, scope: ToolScope, { revisionId }: ReferenceSource): boolean {
+  const tasks = listTasks(connection, scope.sessionId).filter((task) => task.revisionId === revisionId)
+  return (
+    tasks.length === 0 ||
+    tasks.some(({ isFinished }) => !isFinished) ||
+    listNamed(connection, scope).includes(revisionId)
   )
 }
 
@@ -158,7 +170,7 @@ async function readChapter(
     if (!remember(text) || (seam && !remember(seam.text))) {
       throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
     }
-    if (isMainResearchScope(scope) && text) {
+    if (isMainResearchScope(scope) && text && isForReport(connection, scope, source)) {
       const begun = { source: { kind: 'local', revisionId: source.revisionId } as const }
       const { authority } = beginResearchWorkspace(connection, scope, begun)
       recordResearchReadSpan(connection, authority, { chapterId: chapter.id, start, end, text }, call)
@@ -168,9 +180,7 @@ async function readChapter(
   if (!passage) {
     return {
       status: 'unavailable',
-      next: source.hasText
-        ? 'Another conversation is reading this book right now. Ask the author to wait for it or to stop it.'
-        : 'The text of this book is no longer in memory. Ask the author to select the same file again; what was saved is still there.',
+      next: 'The text of this book is no longer in memory. Ask the author to select the same file again; what was saved is still there.',
     }
   }
   const { start, end, totalChars, text } = passage

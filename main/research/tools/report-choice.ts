@@ -4,7 +4,7 @@ import { DocumentError } from '../../assistant/calls/index.ts'
 import type { Connection, LocalDatabase } from '../../runtime/index.ts'
 import { researchPorts } from '../ports.ts'
 import { listOfficialEditions } from '../reports/official.ts'
-import { readPersonalReports } from '../reports/reports.ts'
+import { readKeptReports, readPersonalReports } from '../reports/reports.ts'
 
 // The reports that a model can name: the author's own, and official ones.
 
@@ -118,7 +118,10 @@ const undecided = (called: readonly ReportItem[]) =>
     modelView: { candidates: called.slice(0, 10).map(readArgumentsOf) },
   })
 
-/** One of the author's own, by its whole title, or without the time in it as long as that means one report. */
+/**
+ * One of the author's own, by its whole title, or without the time in it as long as that means one report; where none is
+ * called so, an official one that they have opened.
+ */
 export function chooseReport(
   connection: Connection,
   { name, filter = {} }: Omit<ReportName, 'origin'>,
@@ -128,7 +131,9 @@ export function chooseReport(
     (filter.bookTitle === undefined || filter.bookTitle === report.bookTitle) &&
     (filter.language === undefined || filter.language === report.language) &&
     (filter.createdAt === undefined || filter.createdAt === report.createdAt)
-  const called = readPersonalReports(connection).filter(({ title }) => isCalled(title, name))
+  const isMeant = ({ title }: PersonalReport) => isCalled(title, name)
+  const own = readPersonalReports(connection).filter(isMeant)
+  const called = own.length > 0 ? own : readKeptReports(connection).filter(isMeant)
   const exact = called.filter((report) => report.title === name && fits(report))
   const matching = exact.length > 0 ? exact : called.filter(fits)
   if (matching.length === 1) return matching[0]!

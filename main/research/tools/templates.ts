@@ -14,6 +14,7 @@ import { readRunTurnContext, type ToolInstance } from '../../assistant/record/in
 import { getOfficialTemplate, getTemplate } from '../../templates/index.ts'
 import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 import { isWanted, librarySearch, pageOf } from './library-search.ts'
+import { wasReadBefore } from './read-before.ts'
 import {
   chooseTemplate,
   listOfficial,
@@ -90,7 +91,7 @@ export const readTemplate = (scope: ToolScope) =>
       return {
         path: pathOf(choice),
         title: choice.title.slice(0, 300),
-        ...(isPointedAt && { asks: 'never' }),
+        ...((isPointedAt || wasReadBefore(scope.database, call, choice.id)) && { asks: 'never' }),
       }
     },
     async run(given, { call }) {

@@ -117,7 +117,7 @@ function requireOpenTask(connection: Connection, { authority }: ResearchWorkspac
   if (task.report_revision_id) {
     throw new DocumentError(
       'RESEARCH_CLOSED',
-      'This research is already published. Read the immutable report.',
+      'This research is already published. Read the immutable report. For another one ask the author to point at the book again.',
     )
   }
   assertResearchSourceRead(connection, authority)
