@@ -1,9 +1,11 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { type ComponentType, useEffect, useReducer, useState } from 'react'
 
 /** A view whose code the page has not loaded yet. */
 export type LateView<Props> = ComponentType<Props> & {
   /** Loads the code, for whoever knows that the view will be wanted soon. Never fails. */
   preload(): Promise<void>
+  /** Whether nothing is to be waited for, since the code is there or can't be loaded, which the view says in its place. */
+  isSettled(): boolean
 }
 
 /**
@@ -12,6 +14,7 @@ export type LateView<Props> = ComponentType<Props> & {
  */
 export function lateView<Props extends object>(load: () => Promise<ComponentType<Props>>): LateView<Props> {
   let View: ComponentType<Props> | undefined
+  let hasFailed = false
   const fetchView = async () => {
     View ??= await load()
   }
@@ -28,5 +31,22 @@ export function lateView<Props extends object>(load: () => Promise<ComponentType
     if (failure) throw failure.error
     return View ? <View {...props} /> : null
   }
-  return Object.assign(Late, { preload: () => fetchView().catch(() => {}) })
+  return Object.assign(Late, {
+    preload: () =>
+      fetchView().catch(() => {
+        hasFailed = true
+      }),
+    isSettled: () => hasFailed || View !== undefined,
+  })
+}
+
+/** Whether `views` can be drawn at once, so that none of them pushes away what stood there before it. */
+export function useSettledViews(views: readonly Pick<LateView<never>, 'preload' | 'isSettled'>[]): boolean {
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  const areSettled = views.every((view) => view.isSettled())
+  // With every render: meanwhile others may be wanted.
+  useEffect(() => {
+    if (!areSettled) void Promise.all(views.map((view) => view.preload())).then(drawAgain)
+  })
+  return areSettled
 }

@@ -31,6 +31,12 @@ const EditNovelDialog = lateView(async () => (await import('../new-novel/index.t
 export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   const { t } = useTranslation()
   const { goToLibrary } = useProjectNavigation()
+  const { enterRoom } = usePaneWidthsStore.getState()
+  // All places in a novel are one room, also while it opens: nothing may move under the pointer.
+  useLayoutEffect(() => {
+    enterRoom('novel')
+    return () => enterRoom('page')
+  }, [enterRoom])
   useLayoutEffect(() => {
     const { activeProjectScope, enterProjectWorkspace } = useAppStore.getState()
     // A link or a new window leads here without saying so.
@@ -103,12 +109,6 @@ const OpenNovel = memo(function OpenNovel({ project, onExport, onLeave }: OpenNo
     () => ({ edit: () => setEditing(true), export: onExport, delete: () => setDeleting(true) }),
     [onExport],
   )
-  const { enterRoom } = usePaneWidthsStore.getState()
-  // All places in a novel are one room: from tab to tab nothing may move under the pointer.
-  useLayoutEffect(() => {
-    enterRoom('novel')
-    return () => enterRoom('page')
-  }, [enterRoom])
   // What is shown may stand in for a destination that this novel remembers and the program does not have.
   useLayoutEffect(() => {
     if (destination.id !== chosen) useAppStore.setState({ activeWorkspaceDestination: destination.id })

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { actionErrorKey, type MessageKey, quillVane, useNovel } from '../../shell/index.ts'
+import { actionErrorKey, type MessageKey, quillVane, useAppStore, useNovel } from '../../shell/index.ts'
+import { DESTINATIONS } from './destinations.ts'
 import { resumeNovel } from './resume-novel.ts'
 
 type OpenNovel =
@@ -19,9 +20,12 @@ export function useOpenNovel(projectId: string): { novel: OpenNovel; retry: () =
     if (!isThere) return undefined
     let isCurrent = true
     quillVane.getProjectOpenState(projectId).then(
-      (openState) => {
+      async (openState) => {
         if (!isCurrent) return
         resumeNovel(projectId, openState)
+        const { activeWorkspaceDestination } = useAppStore.getState()
+        await DESTINATIONS.find(({ id }) => id === activeWorkspaceDestination)?.view.preload()
+        if (!isCurrent) return
         setPlace({ isKnown: true })
         // Only the order of the recent novels depends on it.
         quillVane.markProjectOpened(projectId).catch(() => {})

@@ -1,6 +1,5 @@
-import type { ComponentType } from 'react'
 import type { AppPreferences } from '../../../shared/preferences/index.ts'
-import { lateView, loadAssistantTexts, type MessageKey } from '../../shell/index.ts'
+import { type LateView, lateView, loadAssistantTexts, type MessageKey } from '../../shell/index.ts'
 import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
 
 /** One searchable unit of the settings, with the component that draws its controls. */
@@ -8,9 +7,9 @@ export interface SettingsSection {
   id: string
   tab: SettingsTabId
   labelKey: MessageKey
-  Controls: ComponentType
+  Controls: LateView<object>
   /** Beside the heading. */
-  Actions?: ComponentType
+  Actions?: LateView<object>
   descriptionKey?: MessageKey
   /** Further words under which authors look for it. */
   keywordsKey?: MessageKey

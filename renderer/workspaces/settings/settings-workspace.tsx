@@ -12,6 +12,7 @@ import {
   useAppPreferencesStore,
   useAuthStore,
   useCommandHandler,
+  useSettledViews,
   useTranslation,
 } from '../../shell/index.ts'
 import { AccountTabGate } from './account/account-tab-gate.tsx'
@@ -126,6 +127,10 @@ function SearchResults({ query }: { query: string }) {
 
 function Sections({ sections }: { sections: readonly SettingsSection[] }) {
   const { t } = useTranslation()
+  const areSettled = useSettledViews(
+    sections.flatMap(({ Controls, Actions }) => (Actions ? [Controls, Actions] : [Controls])),
+  )
+  if (!areSettled) return null
   return (
     <div className="flex flex-col gap-8">
       {sections.map(({ id, labelKey, descriptionKey, isSelfTitled, preferences, Controls, Actions }) => (

@@ -1,5 +1,5 @@
 import { PanelLeft } from 'lucide-react'
-import { type CSSProperties, type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, type Ref, useLayoutEffect, useRef, useState } from 'react'
 import { Button, observeResize } from '../../../kit/index.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
@@ -28,8 +28,8 @@ const SIDEBAR_ID = 'app-sidebar-navigation'
 const MOTION = 'duration-(--duration-medium) ease-(--ease-standard) motion-reduce:transition-none'
 
 /**
- * The desk with its rail, and the sheet that the work lies on. Its columns move together when the sidebar is
- * hidden, but follow the pointer at once while somebody drags a handle inside.
+ * The desk with its rail, and the sheet that the work lies on. Its columns glide only while the author hides the sidebar or
+ * brings it back: a page that has it otherwise than the last one stands there as it is.
  */
 export function SidebarLayout({
   collapsed,
@@ -47,6 +47,7 @@ export function SidebarLayout({
   ref,
 }: SidebarLayoutProps) {
   const { t } = useTranslation()
+  const [isFolding, setFolding] = useState(false)
   const main = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     const element = main.current
@@ -61,6 +62,7 @@ export function SidebarLayout({
   return (
     <div
       ref={ref}
+      onTransitionEnd={({ target, currentTarget }) => target === currentTarget && setFolding(false)}
       style={
         {
           '--navigation-width': `var(--sidebar-preview-width, ${expandedWidth}px)`,
@@ -72,8 +74,7 @@ export function SidebarLayout({
       }
       className={cn(
         'grid h-dvh grid-rows-[var(--navigation-header-height)_minmax(0,1fr)] overflow-hidden',
-        'transition-[grid-template-columns] has-data-[resizing=true]:transition-none',
-        MOTION,
+        isFolding && ['transition-[grid-template-columns]', MOTION],
         collapsed
           ? 'grid-cols-[0px_minmax(0,1fr)_var(--assistant-column)]'
           : 'grid-cols-[var(--navigation-width)_minmax(0,1fr)_var(--assistant-column)]',
@@ -96,7 +97,10 @@ export function SidebarLayout({
           label={t(collapsed ? 'nav.expandSidebar' : 'nav.collapseSidebar')}
           aria-expanded={!collapsed}
           aria-controls={SIDEBAR_ID}
-          onClick={() => onCollapsedChange(!collapsed)}
+          onClick={() => {
+            setFolding(true)
+            onCollapsedChange(!collapsed)
+          }}
           className={cn('bg-transparent text-(--color-icon-secondary)', !collapsed && 'ms-auto')}
         />
       </header>
@@ -108,8 +112,7 @@ export function SidebarLayout({
         aria-hidden={collapsed || undefined}
         className={cn(
           'relative col-start-1 row-start-2 w-(--navigation-width) shadow-[inset_-1px_0_var(--color-border)]',
-          'transition-[opacity,translate,visibility]',
-          MOTION,
+          isFolding && ['transition-[opacity,translate,visibility]', MOTION],
           collapsed && 'invisible -translate-x-3 opacity-0',
         )}
       >
@@ -133,8 +136,7 @@ export function SidebarLayout({
           'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
           // Its tabs are of different lengths, and what they have in common stays where it is.
           'has-data-page-frame:[scrollbar-gutter:stable]',
-          'transition-[margin]',
-          MOTION,
+          isFolding && ['transition-[margin]', MOTION],
           // A novel leaves this row free in any case: no line of its prose moves when a banner comes.
           !isPageAlone && [
             'peer-[:not(:empty)]:mt-(--navigation-header-height)',
