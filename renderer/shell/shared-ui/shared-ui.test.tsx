@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -150,6 +150,24 @@ test('a panel keeps its content while another tab is chosen only if it is told t
   await userEvent.click(screen.getByRole('tab', { name: 'Two' }))
   expect(screen.queryByText('first')).toBeNull()
   expect(screen.getByRole('tabpanel', { name: 'Two' }).textContent).toBe('second')
+})
+
+test('Tab leads from a tab to the first control of its panel, also to one that comes late', async () => {
+  const panel = (children: ReactNode) => (
+    <Tabs value="one" onChange={() => {}}>
+      <TabsList items={[{ id: 'one', label: 'One' }]} />
+      <TabsPanel value="one">{children}</TabsPanel>
+    </Tabs>
+  )
+  const focusAfterTab = async () => {
+    act(() => screen.getByRole('tab').focus())
+    await userEvent.tab()
+    return document.activeElement?.textContent
+  }
+  const { rerender } = render(panel('Nothing but text'))
+  expect(await focusAfterTab()).toBe('Nothing but text')
+  rerender(panel(<button type="button">Change it</button>))
+  expect(await focusAfterTab()).toBe('Change it')
 })
 
 test('a text area carries its switches to the native element, and none that is off', () => {

@@ -1,4 +1,14 @@
-import { createContext, type HTMLAttributes, type ReactNode, useContext, useId, useMemo } from 'react'
+import {
+  createContext,
+  type HTMLAttributes,
+  type ReactNode,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { type IconSlot, Tab, TabList, type TabListProps } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 
@@ -84,18 +94,37 @@ export function TabsPanel({
 }: TabsPanelProps) {
   const tabs = useTabs()
   const isSelected = tabs.value === value
+  const { ref, holdsControl } = useHoldsControl()
   return (
     <div
       {...attributes}
+      ref={ref}
       id={panelId(tabs, value)}
       role="tabpanel"
       aria-labelledby={tabId(tabs, value)}
-      // The keyboard goes on from the tab to here.
-      tabIndex={0}
+      // The keyboard goes on from the tab to the first control, or to a text that has none.
+      tabIndex={holdsControl ? undefined : 0}
       hidden={hidden || !isSelected}
       className={cn('rounded-(--radius-inner)', className)}
     >
       {(isSelected || forceMount) && children}
     </div>
   )
+}
+
+const CONTROL = 'a[href], button, input, select, textarea, [contenteditable], [tabindex]'
+
+function useHoldsControl() {
+  const ref = useRef<HTMLDivElement>(null)
+  const [holdsControl, setHoldsControl] = useState(true)
+  useLayoutEffect(() => {
+    const panel = ref.current!
+    const look = () => setHoldsControl(panel.querySelector(CONTROL) !== null)
+    look()
+    // What it shows may still be loading.
+    const changes = new MutationObserver(look)
+    changes.observe(panel, { childList: true, subtree: true })
+    return () => changes.disconnect()
+  }, [])
+  return { ref, holdsControl }
 }
