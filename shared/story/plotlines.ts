@@ -7,7 +7,7 @@ export const PLOTLINE_LIFECYCLES = ['planned', 'active', 'resolved', 'abandoned'
 export type PlotlineLifecycle = (typeof PLOTLINE_LIFECYCLES)[number]
 
 /** In the order in which an author should look at them. */
-export const FORESHADOW_STATUSES = ['overdue', 'advancing', 'planted', 'resolved'] as const
+export const FORESHADOW_STATUSES = ['overdue', 'advancing', 'planted', 'planned', 'resolved'] as const
 export type ForeshadowStatus = (typeof FORESHADOW_STATUSES)[number]
 
 /** Any of these tags says that a plotline is there to foreshadow, in whichever language its author tags. */

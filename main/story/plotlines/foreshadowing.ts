@@ -13,7 +13,9 @@ import { listPlotlinesWithEffectState, selectPlotlineEffects } from './states.ts
 const isForeshadowing = ({ tags }: PlotlineWithState): boolean =>
   tags.some((tag) => FORESHADOWING_TAGS.includes(tag.trim().toLowerCase()))
 
-/** The lines that keep the reader waiting for something, those that are late first. */
+const AT_SOME_TIME = Number.MAX_SAFE_INTEGER
+
+/** The lines that keep the reader waiting for something, or will, with what is to be written soonest first. */
 export function listForeshadowLensFromEffects(
   connection: Connection,
   projectId: string,
@@ -38,14 +40,26 @@ export function listForeshadowLensFromEffects(
   const statusOf = ({ id, lifecycleStatus }: PlotlineWithState): ForeshadowStatus => {
     if (due.has(id)) return 'overdue'
     if (lifecycleStatus === 'resolved') return 'resolved'
-    return moved.has(id) ? 'advancing' : 'planted'
+    if (moved.has(id)) return 'advancing'
+    return lifecycleStatus === 'planned' ? 'planned' : 'planted'
   }
+  const dueChapters = new Map<string, number>()
+  for (const { plotlineId, paidOffEffectId, dueChapterOrder } of promises) {
+    if (paidOffEffectId !== null || dueChapterOrder === null) continue
+    dueChapters.set(plotlineId, Math.min(dueChapters.get(plotlineId) ?? AT_SOME_TIME, dueChapterOrder))
+  }
+  const dueChapter = ({ id }: PlotlineWithState) => dueChapters.get(id) ?? AT_SOME_TIME
   const rank = ({ foreshadowStatus }: ForeshadowLensRow) => FORESHADOW_STATUSES.indexOf(foreshadowStatus)
   return lines
     .filter((line) => isForeshadowing(line) || promising.has(line.id))
     .map((line) => ({ ...line, foreshadowStatus: statusOf(line) }))
     .sort(
       (one, other) =>
-        rank(one) - rank(other) || other.priority - one.priority || one.id.localeCompare(other.id),
+        rank(one) - rank(other) ||
+        other.priority - one.priority ||
+        dueChapter(one) - dueChapter(other) ||
+        one.createdAt - other.createdAt ||
+        // A template or an answer brings many at once.
+        one.name.localeCompare(other.name, undefined, { numeric: true }),
     )
 }

@@ -171,15 +171,29 @@ test('the lens shows what keeps the reader waiting, the overdue first', () => {
   expect(lens(4)).toEqual([
     ['Late', 'overdue'],
     ['Moving', 'advancing'],
-    ['Silent', 'planted'],
+    ['Silent', 'planned'],
     ['Over', 'resolved'],
   ])
   expect(Object.fromEntries(lens(1))).toEqual({
     Late: 'planted',
-    Moving: 'planted',
-    Silent: 'planted',
-    Over: 'planted',
+    Moving: 'planned',
+    Silent: 'planned',
+    Over: 'planned',
   })
+})
+
+test('of what is equally urgent, the lens shows first what is due first, and then what is oldest', () => {
+  const { id: lateId } = plotline('Due late')
+  const { id: soonId } = plotline('Due soon')
+  const { id: openId } = plotline('Due at some time')
+  promise(move(openId, 1), 'The ring')
+  promise(move(lateId, 1), 'The letter', 8)
+  promise(move(soonId, 1), 'The crown', 5)
+  const names = Array.from({ length: 9 }, (_, index) => `Planned ${index}`)
+  for (const name of names) plotline(name, { tags: ['foreshadowing'] })
+  expect(
+    listForeshadowLensFromEffects(connection, projectId, endOfNumber(1)).map(({ name }) => name),
+  ).toEqual(['Due soon', 'Due late', 'Due at some time', ...names])
 })
 
 test('a chapter has one effect on a line; taken back, its promises go and its debts return', () => {

@@ -2,6 +2,7 @@ import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
 import { FORESHADOW_STATUSES, type ForeshadowStatus } from '../../../../../shared/story/index.ts'
 import { Badge, type BadgeVariant } from '../../../../kit/index.ts'
 import {
+  chapterName,
   cn,
   Delayed,
   ErrorState,
@@ -16,6 +17,7 @@ const VARIANTS: Record<ForeshadowStatus, BadgeVariant> = {
   overdue: 'warning',
   advancing: 'blue',
   planted: 'neutral',
+  planned: 'neutral',
   resolved: 'green',
 }
 
@@ -45,7 +47,6 @@ export function ForeshadowView({ project: { id: projectId, language } }: { proje
   if (lines.length === 0) return <p className="max-w-160">{t('assets.foreshadow.empty')}</p>
   return (
     <div className="flex max-w-200 flex-col gap-6">
-      <p className="text-(--color-text-secondary)">{t('assets.foreshadow.description')}</p>
       {FORESHADOW_STATUSES.map((status) => {
         const group = lines.filter(({ foreshadowStatus }) => foreshadowStatus === status)
         if (group.length === 0) return null
@@ -70,11 +71,7 @@ export function ForeshadowView({ project: { id: projectId, language } }: { proje
                   )}
                   {lastEntryChapter && (
                     <p className={small}>
-                      {t('assets.plotlines.lastAdvanced')}{' '}
-                      {[
-                        t('assets.detail.chapterN', { index: lastEntryChapter.orderIndex }),
-                        lastEntryChapter.title,
-                      ].join(' · ')}
+                      {t('assets.plotlines.lastAdvanced')} {chapterName(lastEntryChapter, t)}
                     </p>
                   )}
                   {currentState && <p className="wrap-anywhere whitespace-pre-line">{currentState}</p>}
