@@ -71,7 +71,7 @@ export function CreateNovelModal({
   }
   const handleCreate = async (event: FormEvent) => {
     event.preventDefault()
-    if (!form.title.trim() || creation.isPending) return
+    if (creation.isPending) return
     if (!(await creation.run(form, cover.staged?.token))) return
     rest.end()
     onIdeaTaken?.(idea)
@@ -119,7 +119,6 @@ export function CreateNovelModal({
               type="submit"
               form={formId}
               label={t('dashboard.createNovel.submit')}
-              isDisabled={!form.title.trim()}
               isLoading={creation.isPending}
             />
           )}

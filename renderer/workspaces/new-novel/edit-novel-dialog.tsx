@@ -35,7 +35,7 @@ export function EditNovelDialog({ project, onClose }: EditNovelDialogProps) {
   const { t } = useTranslation()
   const { id } = project
   const form = useUnsavedForm(`quillVane_novel:${id}`, formOf(project), ['description'])
-  const { title, description } = form.fields
+  const { description } = form.fields
   const cover = useStagedImage('project-cover')
   const coverCommit = useCoverCommit()
   const [removesCover, setRemovesCover] = useState(false)
@@ -64,7 +64,7 @@ export function EditNovelDialog({ project, onClose }: EditNovelDialogProps) {
   })
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (title.trim() && !saving.isPending) void saving.run()
+    if (!saving.isPending) void saving.run()
   }
   const trouble = saving.error ?? coverCommit.error ?? (form.unseen.description && t('common.unseen'))
   return (
@@ -90,7 +90,6 @@ export function EditNovelDialog({ project, onClose }: EditNovelDialogProps) {
             type="submit"
             form={formId}
             label={t('common.save')}
-            isDisabled={!title.trim()}
             isLoading={saving.isPending}
           />
         </div>

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
 import { PROJECT_LANGUAGES, usualNovelLength } from '../../../shared/novel/index.ts'
-import { NumberInput, TextInput } from '../../kit/index.ts'
+import { NumberInput } from '../../kit/index.ts'
 import {
   BookCover,
   PROJECT_LANGUAGE_OPTIONS,
+  RequiredInput,
   Selector,
   StatusMessage,
   useSettled,
@@ -62,7 +63,7 @@ export function NovelFields({ form, change, cover, storedCover, children, isDisa
         {cover.errorKey && <StatusMessage tone="error">{t(cover.errorKey)}</StatusMessage>}
       </div>
       <div className="flex min-w-0 grow flex-col gap-4">
-        <TextInput
+        <RequiredInput
           label={t('dashboard.createNovel.titleLabel')}
           placeholder={t('dashboard.createNovel.titlePlaceholder')}
           width="100%"

@@ -26,7 +26,7 @@ const styles = stylex.create({
   forwarding: { cursor: 'pointer' },
 })
 
-/** The line under a field's label. It stays readable when the field is disabled: it often says why. */
+/** What belongs into a field. It stays readable when the field is disabled: it often says why. */
 export function FieldDescription({
   id,
   inputID,

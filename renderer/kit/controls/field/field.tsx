@@ -116,6 +116,17 @@ export function Field({
       xstyle={isAttached && styles.underControl}
     />
   )
+  // Below the control, so that fields side by side stand at one height, whichever of them are explained.
+  const descriptionElement = descriptionID !== undefined && (
+    <FieldDescription
+      id={descriptionID}
+      inputID={isGroupLabel ? undefined : inputID}
+      isDisabled={isDisabled}
+      isHidden={isLabelHidden}
+    >
+      {description}
+    </FieldDescription>
+  )
   const frame = (layoutName: string | null, own: KitStyles) =>
     mergeProps(
       themeProps('field', { layout: layoutName }),
@@ -131,20 +142,16 @@ export function Field({
           <FieldLabel {...labelProps} />
         </div>
         <div {...stylex.props(styles.column, styles.grow, styles.control, !isAttached && styles.gap)}>
-          {descriptionID !== undefined && (
-            <FieldDescription id={descriptionID} isHidden={isLabelHidden}>
-              {description}
-            </FieldDescription>
-          )}
           {children}
           {statusElement}
+          {descriptionElement}
         </div>
       </div>
     )
   }
   return (
     <div {...attributes} ref={ref} {...frame(null, [styles.column, styles.gap])}>
-      <FieldLabel {...labelProps} description={description} descriptionID={descriptionID} />
+      <FieldLabel {...labelProps} />
       {isAttached ? (
         <div {...stylex.props(styles.column, styles.control)}>
           {children}
@@ -156,6 +163,7 @@ export function Field({
           {statusElement}
         </>
       )}
+      {descriptionElement}
     </div>
   )
 }

@@ -100,9 +100,13 @@ export function CreateAssetWorkbenchDialog({
     void cover.clear()
     end()
   })
-  const submit = async (event: FormEvent) => {
+  const submit = async (event: FormEvent<HTMLElement>) => {
     event.preventDefault()
-    if (!isComplete(form) || isPending) return
+    if (isPending) return
+    if (!isComplete(form)) {
+      event.currentTarget.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+      return
+    }
     if (await saving.run(form, cover.staged?.token)) end()
   }
   const createDrafts = async () => {
@@ -154,7 +158,6 @@ export function CreateAssetWorkbenchDialog({
               label={t(
                 saving.isGone ? 'assets.workbench.createAgain' : record ? 'common.save' : 'common.create',
               )}
-              isDisabled={!isComplete(form)}
               isLoading={isPending}
             />
           </div>

@@ -36,6 +36,7 @@ export function AssetRelationCombobox({
   return (
     <SuggestionField
       {...field}
+      isRequired
       label={t('assets.relations.relationName')}
       placeholder={t('assets.relations.placeholder')}
       maxLength={100}

@@ -1,4 +1,4 @@
-import { type FormEvent, useId } from 'react'
+import { type FormEvent, useId, useState } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
@@ -55,17 +55,16 @@ export function RelationDialog({
   const chapterOptions = useChapterOptions(chapters)
   const { fields: form, change } = unsaved
   const unseen = unsaved.unseen.description
-  const { sourceAssetId, targetAssetId, label, description, verb, anchorChapterId } = form
+  const { sourceAssetId, targetAssetId, description, verb, anchorChapterId } = form
   const typeOf = (assetId: string) => assets.find(({ id }) => id === assetId)?.type ?? 'custom'
-  const canSave =
-    sourceAssetId !== '' && targetAssetId !== '' && sourceAssetId !== targetAssetId && label.trim() !== ''
+  const [isAsked, setAsked] = useState(false)
   const ends = [
     ['sourceAssetId', 'assets.form.sourceAsset', 'targetAssetId'],
     ['targetAssetId', 'assets.form.targetAsset', 'sourceAssetId'],
   ] as const
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (canSave && !isPending) onSave()
+    if (sourceAssetId && targetAssetId && !isPending) onSave()
   }
   return (
     <TaskDialog
@@ -108,8 +107,8 @@ export function RelationDialog({
             type="submit"
             form={formId}
             label={t(edge ? 'common.save' : 'common.create')}
-            isDisabled={!canSave}
             isLoading={isPending}
+            onClick={() => setAsked(true)}
           />
         </div>
       }
@@ -144,6 +143,7 @@ export function RelationDialog({
               hasSearch
               width="100%"
               value={form[field]}
+              status={isAsked && !form[field] ? { type: 'error', message: t('common.fillIn') } : undefined}
               isDisabled={isPending || edge !== undefined}
               options={peopleFirst(assets).map(({ id, name, type }) => ({
                 value: id,

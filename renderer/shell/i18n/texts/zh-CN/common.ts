@@ -13,6 +13,7 @@ export const common = {
   'common.loadFailed': '无法加载设置。',
   'common.saveFailed': '更改没有保存，已恢复原来的设置。',
   'common.actionFailed': '无法完成操作，请稍后重试。',
+  'common.fillIn': '这里还空着。',
   'common.error.auth': '请重新登录。',
   'common.error.network': '无法连接服务器，请检查网络后重试。',
   'common.error.rateLimited': '操作太频繁，请稍后重试。',

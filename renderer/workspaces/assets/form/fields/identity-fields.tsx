@@ -1,5 +1,5 @@
 import { ALIAS_SEPARATORS, type AssetType } from '../../../../../shared/story/index.ts'
-import { Badge, Icon, TextInput } from '../../../../kit/index.ts'
+import { Badge, Icon } from '../../../../kit/index.ts'
 import {
   ASSET_TYPE_ORDER,
   assetTypeCatColors,
@@ -11,6 +11,7 @@ import {
   StatusMessage,
   TOUR_TARGETS,
   useTranslation,
+  RequiredInput,
 } from '../../../../shell/index.ts'
 import { ImagePickerPreview, type StagedImageChoice } from '../../../new-novel/index.ts'
 import { type AssetForm, changeKind } from '../asset-form.ts'
@@ -68,7 +69,7 @@ export function AssetFormIdentityFields({
       </div>
       <div className="flex min-w-0 grow flex-col gap-4">
         <div className="flex gap-4">
-          <TextInput
+          <RequiredInput
             label={t('assets.workbench.nameLabel')}
             placeholder={t('assets.workbench.namePlaceholder')}
             width="100%"

@@ -9,7 +9,7 @@ import {
   useLayer,
   useLayerDismissal,
 } from '../../../../kit/index.ts'
-import { cn, useTranslation } from '../../../../shell/index.ts'
+import { cn, RequiredInput, useTranslation } from '../../../../shell/index.ts'
 
 export interface SuggestionFieldProps extends Omit<TextInputProps, 'onChange' | 'startIcon' | 'endContent'> {
   onValueChange: (value: string) => void
@@ -36,9 +36,11 @@ export function SuggestionField({
   onEmptyBackspace,
   children,
   className,
+  isRequired = false,
   ...input
 }: SuggestionFieldProps) {
   const { t } = useTranslation()
+  const Input = isRequired ? RequiredInput : TextInput
   const listId = useId()
   const element = useRef<HTMLInputElement>(null)
   const [active, setActive] = useState<string>()
@@ -95,7 +97,7 @@ export function SuggestionField({
   }
   return (
     <>
-      <TextInput
+      <Input
         {...input}
         ref={(field) => {
           element.current = field

@@ -1,11 +1,12 @@
 import { Trash2 } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { Plotline } from '../../../../../shared/story/index.ts'
-import { Button, Switch, TextInput } from '../../../../kit/index.ts'
+import { Button, Switch } from '../../../../kit/index.ts'
 import {
   ConfirmDialog,
   ErrorState,
   quillVane,
+  RequiredInput,
   RestoredNotice,
   StatusMessage,
   TaskDialog,
@@ -83,7 +84,7 @@ export function PlotlineDialog({ projectId, plotline, onClose }: PlotlineDialogP
   )
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (name.trim() && !saving.isPending) void saving.run()
+    if (!saving.isPending) void saving.run()
   }
   const [isDeleting, setDeleting] = useState(false)
   const deletion = useAction(async (plotlineId: string) => {
@@ -125,7 +126,6 @@ export function PlotlineDialog({ projectId, plotline, onClose }: PlotlineDialogP
             type="submit"
             form={formId}
             label={t(plotline ? 'common.save' : 'common.create')}
-            isDisabled={!name.trim()}
             isLoading={saving.isPending}
           />
         </div>
@@ -133,7 +133,7 @@ export function PlotlineDialog({ projectId, plotline, onClose }: PlotlineDialogP
     >
       <RestoredNotice form={form} />
       <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
-        <TextInput
+        <RequiredInput
           label={t('assets.workbench.nameLabel')}
           width="100%"
           maxLength={500}

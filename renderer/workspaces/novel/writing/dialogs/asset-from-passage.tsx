@@ -103,7 +103,7 @@ export function AssetFromPassage({ projectId, chapterId, text, noteOf, onClose }
       submitLabel={t('editor.chapter.createButton')}
       form={form}
       failureKey="assets.workspace.createAssetError"
-      canSubmit={name.trim() !== '' && !drafting.isPending && !linking.isPending}
+      isBusy={drafting.isPending || linking.isPending}
       hasWritten={form.changes.coreSetting !== undefined}
       save={create}
       onClose={onClose}

@@ -70,7 +70,6 @@ export function ChapterDialog({ projectId, chapter, volumes, onSaved, onClose }:
       submitLabel={t(chapter ? 'common.save' : 'editor.chapter.createButton')}
       form={form}
       failureKey={chapter ? 'editor.chapter.saveFailed' : 'editor.chapter.createFailed'}
-      canSubmit={title.trim() !== ''}
       hasWritten={form.changes.outlineSummary !== undefined}
       save={(dialog) => (chapter ? change(chapter) : create(dialog))}
       onClose={onClose}

@@ -1,7 +1,8 @@
 import { type FormEvent, type ReactNode, useId } from 'react'
-import { Button, NumberInput, TextInput } from '../../../../kit/index.ts'
+import { Button, NumberInput } from '../../../../kit/index.ts'
 import {
   type MessageKey,
+  RequiredInput,
   RestoredNotice,
   StatusMessage,
   TaskDialog,
@@ -17,7 +18,8 @@ interface OutlineDialogProps {
   form: Pick<UnsavedForm<object>, 'unseen' | 'keptAt' | 'startOver' | 'end'>
   /** Says what did not work when `save` fails. The dialog then stays, with all that was filled in. */
   failureKey: MessageKey
-  canSubmit: boolean
+  /** What the dialog does besides must end first. */
+  isBusy?: boolean
   /** There is more to lose than a title. */
   hasWritten: boolean
   /** Answers undefined when the author has to see something before. */
@@ -33,7 +35,7 @@ export function OutlineDialog({
   submitLabel,
   form: unsaved,
   failureKey,
-  canSubmit,
+  isBusy = false,
   hasWritten,
   save,
   onClose,
@@ -52,7 +54,7 @@ export function OutlineDialog({
   const hasUnseen = Object.keys(unsaved.unseen).length > 0
   const submit = (event: FormEvent<HTMLElement>) => {
     event.preventDefault()
-    if (canSubmit && !saving.isPending) void saving.run(event.currentTarget)
+    if (!isBusy && !saving.isPending) void saving.run(event.currentTarget)
   }
   return (
     <TaskDialog
@@ -76,7 +78,7 @@ export function OutlineDialog({
             type="submit"
             form={formId}
             label={submitLabel}
-            isDisabled={!canSubmit}
+            isDisabled={isBusy}
             isLoading={saving.isPending}
           />
         </div>
@@ -101,7 +103,7 @@ interface TitleFieldProps {
 /** What a chapter or a volume is called: the first thing to fill in. */
 export function TitleField(props: TitleFieldProps) {
   return (
-    <TextInput
+    <RequiredInput
       {...props}
       width="100%"
       maxLength={500}

@@ -44,7 +44,6 @@ export function VolumeDialog({ projectId, volume, onSaved, onClose }: VolumeDial
       submitLabel={t(volume ? 'common.save' : 'editor.chapter.createButton')}
       form={form}
       failureKey={volume ? 'editor.chapter.saveFailed' : 'editor.volume.createFailed'}
-      canSubmit={title.trim() !== ''}
       hasWritten={form.changes.summary !== undefined}
       save={() => (volume ? change(volume) : create())}
       onClose={onClose}
