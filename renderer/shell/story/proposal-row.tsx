@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { Plotline, PlotlineProposal } from '../../../shared/story/index.ts'
 import { Button } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
+import { chapterName } from '../novel/chapter-name.ts'
 import { quillVane } from '../quill-vane.ts'
 import { StatusMessage } from '../shared-ui/states/status-message.tsx'
 
@@ -45,7 +46,7 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
   const chapter =
     order === null
       ? t('assets.plotlines.proposals.chapterGone')
-      : [t('assets.detail.chapterN', { index: order }), sourceChapterTitle].filter(Boolean).join(' · ')
+      : chapterName({ orderIndex: order, title: sourceChapterTitle ?? '' }, t)
   const button = { size: 'sm', isDisabled: isBusy } as const
   // A plotline begins in a chapter: without one, the proposal can only go.
   const takesLine = { ...button, isDisabled: isBusy || order === null }

@@ -4,6 +4,7 @@ import type { PlotlineTimelineItem } from '../../../../shared/story/index.ts'
 import { Badge, Button } from '../../../kit/index.ts'
 import { useRead } from '../../data/use-read.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
+import { chapterName } from '../../novel/chapter-name.ts'
 import { quillVane } from '../../quill-vane.ts'
 import { ErrorState } from '../../shared-ui/states/error-state.tsx'
 import { plotlineEffectKeys } from './effect-keys.ts'
@@ -77,7 +78,7 @@ function TimelineEffect({ effect }: { effect: PlotlineTimelineItem }) {
         />
         {chapterOrder > 0 && (
           <span className={`${small} truncate`}>
-            {[t('assets.detail.chapterN', { index: chapterOrder }), chapterTitle].filter(Boolean).join(' · ')}
+            {chapterName({ orderIndex: chapterOrder, title: chapterTitle }, t)}
           </span>
         )}
       </p>

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { quillVane, settleEditors, useRead, useTranslation } from '../../../shell/index.ts'
+import { chapterName, quillVane, settleEditors, useRead, useTranslation } from '../../../shell/index.ts'
 
 const NONE: readonly ChapterSummary[] = []
 
@@ -23,10 +23,7 @@ export function useChapterOptions(chapters: readonly ChapterSummary[]) {
   return useMemo(
     () => [
       { value: '', label: t('assets.detail.fromStart') },
-      ...chapters.map(({ id, orderIndex, title }) => {
-        const number = t('assets.detail.chapterN', { index: orderIndex })
-        return { value: id, label: title === number ? title : `${number} ${title}` }
-      }),
+      ...chapters.map((chapter) => ({ value: chapter.id, label: chapterName(chapter, t) })),
     ],
     [chapters, t],
   )

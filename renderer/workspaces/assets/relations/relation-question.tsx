@@ -1,6 +1,6 @@
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import type { RelationSummary } from '../../../../shared/story/index.ts'
-import { ConfirmDialog, relationLabel, useTranslation } from '../../../shell/index.ts'
+import { chapterName, ConfirmDialog, relationLabel, useTranslation } from '../../../shell/index.ts'
 
 /** A relation ends in the story, or was never one. */
 export type Question = 'terminate' | 'retract'
@@ -30,7 +30,7 @@ export function RelationQuestion({
       ? {
           title: t('assets.form.terminateRelationConfirm', { name }),
           description: endsAt
-            ? t('assets.form.endsFrom', { index: endsAt.orderIndex, title: endsAt.title })
+            ? t('assets.form.endsFrom', { chapter: chapterName(endsAt, t) })
             : t('assets.form.endsFromStart'),
           confirmLabel: t('assets.form.terminateRelation'),
         }

@@ -2,6 +2,7 @@ import { PenLine } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import {
+  chapterNumber,
   BookCover,
   cn,
   formatFriendlyDate,
@@ -57,16 +58,16 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
     rememberParagraph(projectId, resume.target)
     openProject({ projectId, destination: 'writing', chapterId: resume.target.chapterId })
   }
-  const chapterNumber = resume && t('dashboard.continue.chapterOrder', { order: resume.chapterOrder })
+  const chapter = resume && { orderIndex: resume.chapterOrder, title: resume.target.title }
   return (
     <div className="flex min-w-0 flex-col items-start">
       <Text type="supporting" className="max-w-full truncate">
         {resume
-          ? [resume.volumeTitle, chapterNumber].filter(Boolean).join(' · ')
+          ? [resume.volumeTitle, chapter?.title && chapterNumber(chapter, t)].filter(Boolean).join(' · ')
           : resume === null && t('dashboard.continue.noChapter')}
       </Text>
       <Heading level={1} lang={project.language} className="manuscript mt-1 line-clamp-2 wrap-anywhere">
-        {resume ? resume.target.title || chapterNumber : project.title}
+        {chapter ? chapter.title || chapterNumber(chapter, t) : project.title}
       </Heading>
       <LastLines
         lines={resume ? resume.lastLines : [project.description].filter(Boolean)}

@@ -12,7 +12,7 @@ import {
   SegmentedControlItem,
   TextInput,
 } from '../../../kit/index.ts'
-import { Selector, useTranslation } from '../../../shell/index.ts'
+import { chapterName, Selector, useTranslation } from '../../../shell/index.ts'
 import { PlatformChoice } from '../platform-choice.tsx'
 import {
   AUTHOR_MAX_CHARS,
@@ -179,10 +179,7 @@ interface RangeChoiceProps {
 
 function RangeChoice({ chapters, language, range, isDisabled, onChange }: RangeChoiceProps) {
   const { t } = useTranslation()
-  const options = chapters.map(({ id, orderIndex, title }) => ({
-    value: id,
-    label: `${orderIndex}  ${title}`,
-  }))
+  const options = chapters.map((chapter) => ({ value: chapter.id, label: chapterName(chapter, t) }))
   const choice = (label: string, place: number, choose: (place: number) => void) => (
     <Selector
       label={label}

@@ -1,6 +1,7 @@
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading } from '../../../kit/index.ts'
 import {
+  chapterNumber,
   ErrorState,
   formatFriendlyDate,
   quillVane,
@@ -76,10 +77,12 @@ export function LatestChapters({ project: { id: projectId, language } }: { proje
               </span>
               <span className="block text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
                 {[
-                  t('editor.tree.chapterNumber', { index: orderIndex }),
+                  chapterNumber({ orderIndex, title }, t),
                   lengthOf(wordCount, language),
                   formatFriendlyDate(writtenAt, t, now),
-                ].join(' · ')}
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
               </span>
             </button>
           </li>

@@ -28,7 +28,6 @@ export const reports = {
   'reportReader.scopeNote': 'What this report can’t tell',
   'reportReader.coverage': '{read} of {known} chapters read, {amount} characters',
   'reportReader.coveragePages': 'Web pages read: {pages}, {amount} characters',
-  'reportReader.chapterUnit': 'Chapter {number}',
   'reportReader.coverageState.read': 'read in full',
   'reportReader.coverageState.partial': 'read in part',
   'reportReader.coverageState.unread': 'not read',

@@ -28,7 +28,6 @@ export const reports = {
   'reportReader.scopeNote': 'このレポートでは言えないこと',
   'reportReader.coverage': '{known} 章のうち {read} 章、{amount} 字を読了',
   'reportReader.coveragePages': 'ウェブページ {pages} 件、{amount} 字を読了',
-  'reportReader.chapterUnit': '第 {number} 章',
   'reportReader.coverageState.read': '全文を読了',
   'reportReader.coverageState.partial': '一部を読了',
   'reportReader.coverageState.unread': '未読',

@@ -28,7 +28,6 @@ export const reports = {
   'reportReader.scopeNote': '이 보고서가 말할 수 없는 것',
   'reportReader.coverage': '{known}화 중 {read}화, {amount}자 읽음',
   'reportReader.coveragePages': '웹 페이지 {pages}개, {amount}자 읽음',
-  'reportReader.chapterUnit': '{number}화',
   'reportReader.coverageState.read': '모두 읽음',
   'reportReader.coverageState.partial': '일부만 읽음',
   'reportReader.coverageState.unread': '읽지 않음',

@@ -28,7 +28,6 @@ export const reports = {
   'reportReader.scopeNote': 'สิ่งที่รายงานนี้บอกไม่ได้',
   'reportReader.coverage': 'อ่านแล้ว {read} จาก {known} ตอน {amount} อักขระ',
   'reportReader.coveragePages': 'อ่านแล้ว {pages} หน้าเว็บ {amount} อักขระ',
-  'reportReader.chapterUnit': 'ตอนที่ {number}',
   'reportReader.coverageState.read': 'อ่านครบ',
   'reportReader.coverageState.partial': 'อ่านบางส่วน',
   'reportReader.coverageState.unread': 'ยังไม่ได้อ่าน',

@@ -28,7 +28,6 @@ export const reports = {
   'reportReader.scopeNote': 'Điều báo cáo này không nói được',
   'reportReader.coverage': 'Đã đọc {read}/{known} chương, {amount} ký tự',
   'reportReader.coveragePages': 'Đã đọc {pages} trang web, {amount} ký tự',
-  'reportReader.chapterUnit': 'Chương {number}',
   'reportReader.coverageState.read': 'đã đọc hết',
   'reportReader.coverageState.partial': 'đã đọc một phần',
   'reportReader.coverageState.unread': 'chưa đọc',

@@ -26,7 +26,6 @@ export const reports = {
   'reportReader.scopeNote': '这份报告没有涉及的',
   'reportReader.coverage': '{known} 章中读了 {read} 章，{amount} 字',
   'reportReader.coveragePages': '读了 {pages} 个网页，{amount} 字',
-  'reportReader.chapterUnit': '第 {number} 章',
   'reportReader.coverageState.read': '读完了',
   'reportReader.coverageState.partial': '读了一部分',
   'reportReader.coverageState.unread': '没有读',

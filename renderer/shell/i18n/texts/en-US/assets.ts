@@ -213,8 +213,7 @@ export const assets = {
   'assets.form.terminateRelation': 'End',
   'assets.form.terminateRelationHint': 'It no longer holds in the story',
   'assets.form.terminateRelationConfirm': 'End the relationship “{name}”?',
-  'assets.form.endsFrom':
-    'From chapter {index}, “{title}”, on it no longer holds. Earlier chapters stay as they are.',
+  'assets.form.endsFrom': 'From “{chapter}” on it no longer holds. Earlier chapters stay as they are.',
   'assets.form.endsFromStart': 'No chapter is written yet, so it does not hold from the start.',
   'assets.form.retractRelation': 'Retract',
   'assets.form.retractRelationHint': 'As if it had never been recorded',
@@ -337,10 +336,10 @@ export const assets = {
   'assets.plotlines.proposals.hint': 'The assistant has found them in what you wrote. You decide what stays.',
   'assets.foreshadow.empty':
     'No foreshadowing yet. Plotlines tagged “foreshadowing”, and those that promise readers something, are listed on this page.',
-  'assets.foreshadow.description': 'What readers are waiting for, the most urgent first.',
   'assets.foreshadow.overdueHint': 'It is due, and has not been paid off.',
   'assets.foreshadow.status.overdue': 'Overdue',
   'assets.foreshadow.status.advancing': 'Advancing',
   'assets.foreshadow.status.planted': 'Planted',
+  'assets.foreshadow.status.planned': 'Not begun',
   'assets.foreshadow.status.resolved': 'Resolved',
 } satisfies Record<keyof typeof source, string>

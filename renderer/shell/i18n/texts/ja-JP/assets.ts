@@ -209,7 +209,7 @@ export const assets = {
   'assets.form.terminateRelation': '終わらせる',
   'assets.form.terminateRelationHint': '物語の中で終わった',
   'assets.form.terminateRelationConfirm': '関係「{name}」を終わらせますか？',
-  'assets.form.endsFrom': '第{index}章「{title}」から成り立たなくなります。それより前の章は変わりません。',
+  'assets.form.endsFrom': '「{chapter}」から成り立たなくなります。それより前の章は変わりません。',
   'assets.form.endsFromStart': 'まだ書かれた章がないため、最初から成り立たなくなります。',
   'assets.form.retractRelation': '取り消す',
   'assets.form.retractRelationHint': '初めから記録しなかったことにする',
@@ -329,10 +329,10 @@ export const assets = {
   'assets.plotlines.proposals.hint': 'アシスタントが書かれた章から見つけました。残すかどうかは自由です。',
   'assets.foreshadow.empty':
     '伏線はまだありません。「伏線」タグのあるラインと、読者に約束をしたラインがこのページに並びます。',
-  'assets.foreshadow.description': '読者が待っていること。急ぐものから並びます。',
   'assets.foreshadow.overdueHint': '期限を過ぎても回収されていません。',
   'assets.foreshadow.status.overdue': '期限超過',
   'assets.foreshadow.status.advancing': '進展中',
   'assets.foreshadow.status.planted': '仕込み済み',
+  'assets.foreshadow.status.planned': 'これから',
   'assets.foreshadow.status.resolved': '決着済み',
 } satisfies Record<keyof typeof source, string>

@@ -211,7 +211,7 @@ export const assets = {
   'assets.form.terminateRelation': '끝내기',
   'assets.form.terminateRelationHint': '이야기 속에서 더는 아님',
   'assets.form.terminateRelationConfirm': '‘{name}’ 관계를 끝낼까요?',
-  'assets.form.endsFrom': '{index}화 ‘{title}’부터 더는 성립하지 않습니다. 이전 회차는 그대로입니다.',
+  'assets.form.endsFrom': '‘{chapter}’부터 더는 성립하지 않습니다. 이전 회차는 그대로입니다.',
   'assets.form.endsFromStart': '아직 쓴 회차가 없어 처음부터 성립하지 않게 됩니다.',
   'assets.form.retractRelation': '철회',
   'assets.form.retractRelationHint': '처음부터 기록하지 않은 것으로',
@@ -331,10 +331,10 @@ export const assets = {
   'assets.plotlines.proposals.hint': '도우미가 쓴 회차에서 찾았습니다. 남길지는 직접 정하세요.',
   'assets.foreshadow.empty':
     '아직 복선이 없습니다. “복선” 태그가 있거나 독자에게 약속을 남긴 플롯 라인이 이 페이지에 표시됩니다.',
-  'assets.foreshadow.description': '독자가 기다리는 것들입니다. 급한 것부터 나옵니다.',
   'assets.foreshadow.overdueHint': '기한이 지났지만 아직 회수되지 않았습니다.',
   'assets.foreshadow.status.overdue': '기한 지남',
   'assets.foreshadow.status.advancing': '전개 중',
   'assets.foreshadow.status.planted': '깔아 둠',
+  'assets.foreshadow.status.planned': '시작 전',
   'assets.foreshadow.status.resolved': '마무리됨',
 } satisfies Record<keyof typeof source, string>

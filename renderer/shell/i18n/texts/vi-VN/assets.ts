@@ -210,7 +210,7 @@ export const assets = {
   'assets.form.terminateRelation': 'Kết thúc',
   'assets.form.terminateRelationHint': 'Trong truyện không còn nữa',
   'assets.form.terminateRelationConfirm': 'Kết thúc quan hệ “{name}”?',
-  'assets.form.endsFrom': 'Từ chương {index}, “{title}”, quan hệ này không còn. Các chương trước giữ nguyên.',
+  'assets.form.endsFrom': 'Từ “{chapter}”, quan hệ này không còn. Các chương trước giữ nguyên.',
   'assets.form.endsFromStart': 'Chưa có chương nào được viết, nên quan hệ này không có từ đầu.',
   'assets.form.retractRelation': 'Rút lại',
   'assets.form.retractRelationHint': 'Như chưa từng ghi lại',
@@ -330,10 +330,10 @@ export const assets = {
   'assets.plotlines.proposals.hint': 'Trợ lý tìm thấy trong các chương bạn đã viết. Giữ hay không là do bạn.',
   'assets.foreshadow.empty':
     'Chưa có phục bút. Tuyến truyện có thẻ “phục bút” hoặc còn hứa điều gì với độc giả sẽ hiện ở trang này.',
-  'assets.foreshadow.description': 'Những điều độc giả đang chờ, cấp bách nhất đứng trước.',
   'assets.foreshadow.overdueHint': 'Đã đến hạn mà chưa hồi đáp.',
   'assets.foreshadow.status.overdue': 'Quá hạn',
   'assets.foreshadow.status.advancing': 'Đang tiến triển',
   'assets.foreshadow.status.planted': 'Đã gieo',
+  'assets.foreshadow.status.planned': 'Chưa bắt đầu',
   'assets.foreshadow.status.resolved': 'Đã khép lại',
 } satisfies Record<keyof typeof source, string>

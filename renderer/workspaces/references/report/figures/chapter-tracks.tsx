@@ -1,9 +1,9 @@
 import { type KeyboardEvent, memo, type PointerEvent, useState } from 'react'
 import { Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { useMeasuredWidth } from '../../use-measured-width.ts'
-import { chapterName } from '../panels/coverage.ts'
 import { chapterAt, chapterTicks, type MeasuredChapter } from './chapter-axis.ts'
 import { Glyph, type GlyphName } from './glyph.tsx'
+import { namedChapter } from './named.ts'
 import { barsPath, heatPaths } from './shapes.ts'
 
 interface TrackOf<Kind extends string> {
@@ -221,14 +221,10 @@ interface ChartTipProps {
 
 function ChartTip({ chapter, tracks, index, x, width }: ChartTipProps) {
   const { t } = useTranslation()
-  const name = chapterName(chapter.title)
   const place = x > width * 0.62 ? { right: Math.max(0, width - x + 10) } : { left: x + 10 }
   return (
     <div className="chart-tip" style={place} role="status">
-      <p>
-        {t('reportReader.chapterUnit', { number: chapter.ordinal + 1 })}
-        {name && <span className="report-secondary"> {name}</span>}
-      </p>
+      <p>{namedChapter(chapter, t)}</p>
       <dl>
         {tracks.map((track) => {
           const value = trackValue(track, index)

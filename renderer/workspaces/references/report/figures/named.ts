@@ -1,14 +1,13 @@
 import type { MarkdownReport } from '../../../../../shared/research/index.ts'
-import type { Translate } from '../../../../shell/index.ts'
-import { chapterName } from '../panels/coverage.ts'
+import { chapterName, type Translate } from '../../../../shell/index.ts'
 import type { MeasuredChapter } from './chapter-axis.ts'
 
 type Entity = NonNullable<MarkdownReport['statistics']['entities']>[number]
 
-export const namedChapter = (chapter: MeasuredChapter, t: Translate): string =>
-  [t('reportReader.chapterUnit', { number: chapter.ordinal + 1 }), chapterName(chapter.title)]
-    .filter(Boolean)
-    .join(' · ')
+export const namedChapter = (
+  { ordinal, title }: Pick<MeasuredChapter, 'ordinal' | 'title'>,
+  t: Translate,
+): string => chapterName({ orderIndex: ordinal + 1, title }, t)
 
 /** In the order in which a reader meets them. */
 export function entitiesOf(snapshot: MarkdownReport, kind: Entity['kind']): Entity[] {

@@ -30,6 +30,3 @@ export function coverageCells(
     hasMore: !scope.catalogComplete || known > shown,
   }
 }
-
-/** Of "第12章 灯塔" the name alone. */
-export const chapterName = (title: string): string => title.replace(/^第\s*\d+\s*章\s*/, '').trim()

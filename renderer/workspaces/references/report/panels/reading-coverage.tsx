@@ -2,7 +2,8 @@ import { type PointerEvent, useMemo, useState } from 'react'
 import type { ReadingScope } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import type { MeasuredChapter } from '../figures/chapter-axis.ts'
-import { chapterName, type CoverageCell, coverageCells } from './coverage.ts'
+import { namedChapter } from '../figures/named.ts'
+import { type CoverageCell, coverageCells } from './coverage.ts'
 
 interface ReadingCoverageProps {
   scope: ReadingScope
@@ -47,12 +48,9 @@ export function ReadingCoverage({ scope, chapters }: ReadingCoverageProps) {
       <p className="mt-2 tabular-nums" aria-live="polite">
         {hovered
           ? [
-              t('reportReader.chapterUnit', { number: hovered.ordinal + 1 }),
-              chapterName(hovered.title ?? ''),
+              namedChapter({ ordinal: hovered.ordinal, title: hovered.title ?? '' }, t),
               t(`reportReader.coverageState.${hovered.state}`),
-            ]
-              .filter(Boolean)
-              .join(' · ')
+            ].join(' · ')
           : summary}
       </p>
     </>
