@@ -1,3 +1,4 @@
+import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   deriveAwarenessChangeId,
@@ -21,6 +22,7 @@ const ID_REFERENCES = [
   'source_asset_id',
   'target_asset_id',
   'event_asset_id',
+  'relation_ref',
   'opened_effect_id',
   'paid_off_effect_id',
 ]
@@ -48,16 +50,12 @@ export function remapRecoveryGraph(
 ): RecoveryGraph {
   identities.set(chapter.from, chapter.to)
   reserveIdentities(graph, identities, chapter.to)
+  renameParticipations(graph, projectId, identities)
   const remapped = Object.fromEntries(
     OWNED_TABLES.map((table) => [
       table,
       graph[table].map((row) => {
         const copy = { ...withNewReferences(row, identities), ...freshEnvelope(row) }
-        if (table === 'asset_relation_changes') {
-          Object.assign(copy, relationRefOf(projectId, copy, row))
-          if (copy.relation_ref !== row.relation_ref)
-            identities.set(row.relation_ref as string, copy.relation_ref as string)
-        }
         const id = NAMING[table]?.(projectId, chapter.to, copy as Record<string, string>)
         if (id !== undefined) {
           copy.id = id
@@ -120,16 +118,17 @@ const NAMING: Partial<
     derivePlotlineEffectId(projectId, row.plotline_id as string, chapterId),
 }
 
-/** Who took part in an event is one relation, named by both: with a new id of the event it is another one. */
-function relationRefOf(projectId: string, row: StoredRow, before: StoredRow): StoredRow {
-  const { source_asset_id: source, target_asset_id: target, relation_type: type } = row
-  if (source === before.source_asset_id && target === before.target_asset_id) return {}
-  const { source_asset_id: oldSource, target_asset_id: oldTarget, relation_ref: ref } = before
-  // What the author has noted between the two has a name of its own.
-  if (ref !== deriveEventLinkRelationRef(projectId, oldSource as string, oldTarget as string, type as string))
-    return {}
-  return {
-    relation_ref: deriveEventLinkRelationRef(projectId, source as string, target as string, type as string),
+/**
+ * Who took part in an event is one relation, named by both: with a new id of the event it is another one. What an author has
+ * noted between the two has a name of its own, and keeps it.
+ */
+function renameParticipations(graph: RecoveryGraph, projectId: string, identities: IdentityMap): void {
+  for (const row of graph.asset_relation_changes as Record<string, string>[]) {
+    const { relation_ref: ref = '', source_asset_id: event = '', target_asset_id: other = '' } = row
+    const refOf = (id: string) =>
+      deriveEventLinkRelationRef(projectId, id, other, EVENT_INVOLVED_RELATION_TYPE)
+    const renamed = identities.get(event)
+    if (renamed !== undefined && ref === refOf(event)) identities.set(ref, refOf(renamed))
   }
 }
 

@@ -9,17 +9,11 @@ import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
 import { copyIdOf, noteRestoredElsewhere } from './copies.ts'
 import { closeGap, type Neighbours, numberInVolume, renameNeighbour } from './neighbours.ts'
-import {
-  CHAPTER_LEDGER_TABLES,
-  EMPTY_GRAPH,
-  OWNED_TABLES,
-  type RecoveryGraph,
-  type StoredRow,
-} from './owned-graph.ts'
+import { EMPTY_GRAPH, OWNED_TABLES, type RecoveryGraph, type StoredRow } from './owned-graph.ts'
 import { presentChapterId } from './packages.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph } from './remap.ts'
-import { insertRow, relinkCopies, relinkSurvivors } from './survivors.ts'
+import { insertRow, relinkCopies, relinkSurvivors, relinkTakenBack } from './survivors.ts'
 import { isLiveVolume, resolveRecoveredVolume, volumeCopyWith } from './volumes.ts'
 
 export interface StoredChapterPackage {
@@ -145,7 +139,7 @@ export function restoreChapterRecovery(
         [sourceChapterId, ...events, ...participations].map((from) => [from, identities.get(from)!]),
       )
       relinkSurvivors(connection, projectId, renamed, env)
-      if (!bodyOnly) keepTakenBack(connection, sourceChapterId, chapterId, stored.capturedAt)
+      relinkTakenBack(connection, renamed, stored.capturedAt)
       if (!cohort) relinkCopies(connection, projectId, identities)
     }
     const warnings = bodyOnly
@@ -160,14 +154,6 @@ export function restoreChapterRecovery(
       .run(chapterId, env.now(), JSON.stringify(warnings), id)
     return { chapterId, warnings }
   })
-}
-
-/** What the author had taken back in the chapter before it was deleted: the next settlement asks before it makes that again. */
-function keepTakenBack(connection: Connection, from: string, to: string, capturedAt: number): void {
-  for (const table of [...CHAPTER_LEDGER_TABLES, 'asset_event_details'])
-    connection
-      .prepare(`UPDATE ${table} SET source_chapter_id = ? WHERE source_chapter_id = ? AND deleted_at < ?`)
-      .run(to, from, capturedAt)
 }
 
 /** A package without its contents, by its own id or by that of the chapter. */

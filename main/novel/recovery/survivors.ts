@@ -8,7 +8,7 @@ import {
   recordEntityUpdate,
   tombstoneEntity,
 } from '../../sync/outbox/index.ts'
-import type { StoredRow } from './owned-graph.ts'
+import { CHAPTER_LEDGER_TABLES, type StoredRow } from './owned-graph.ts'
 import { freshEnvelope, type IdentityMap } from './remap.ts'
 
 // A chapter comes back from the trash with new ids, and so do its events. What lived on meanwhile, or lies in the trash
@@ -114,6 +114,28 @@ function relinkLists(
     if (current === refs) continue
     statement(connection, write).run(current, ...keyValuesOf(table, id))
     recordEntityUpdate(connection, table, id, env)
+  }
+}
+
+const TAKEN_BACK: readonly (readonly [table: EntityTable, column: string])[] = [
+  ...CHAPTER_LEDGER_TABLES.map((table) => [table, 'source_chapter_id'] as const),
+  ['asset_event_details', 'source_chapter_id'],
+  ['event_awareness_changes', 'event_asset_id'],
+  ['asset_relation_changes', 'source_asset_id'],
+  ['asset_state_deltas', 'asset_id'],
+]
+
+/**
+ * What the author had taken back of the chapter before it was deleted, at `capturedAt`, is still theirs: the next settlement asks
+ * before it makes that again.
+ */
+export function relinkTakenBack(connection: Connection, renamed: IdentityMap, capturedAt: number): void {
+  for (const [table, column] of TAKEN_BACK) {
+    const relink = statement(
+      connection,
+      `UPDATE ${table} SET ${column} = ? WHERE ${column} = ? AND deleted_at < ?`,
+    )
+    for (const [from, to] of renamed) relink.run(to, from, capturedAt)
   }
 }
 
