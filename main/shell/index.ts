@@ -7,7 +7,7 @@ export { type Application, applicationPorts, connectApplication } from './applic
 export { connectPreferencePorts } from './preferences/ports.ts'
 export { getAppPreferences, patchAppPreferences } from './preferences/store.ts'
 export { type AppWindow, AppWindows } from './windows/app-windows.ts'
-export { nextZoom } from './windows/zoom.ts'
+export { keepZoom, readZoom } from './windows/zoom.ts'
 export {
   ExternalOpenBlockedError,
   ExternalOpenFailedError,

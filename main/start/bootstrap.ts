@@ -18,7 +18,13 @@ import {
   type Slots,
   warnErrorMetadata,
 } from '../runtime/index.ts'
-import { type AccountServices, AppWindows, installAuthSessionGuards } from '../shell/index.ts'
+import {
+  type AccountServices,
+  AppWindows,
+  installAuthSessionGuards,
+  keepZoom,
+  readZoom,
+} from '../shell/index.ts'
 import { subsystems } from '../subsystems.ts'
 import { AccountTransition } from './account-transition.ts'
 import { Application } from './application.ts'
@@ -92,6 +98,8 @@ export class MainProcess {
     return this.#windows.msWithoutFocus
   }
 
+  zoomWindow = (windowId: string, chord: string): Promise<void> => this.#windows.zoom(windowId, chord)
+
   /** Resolves when the first window is open and answered, or when somebody ended the program before that. */
   async start(): Promise<void> {
     this.application.registerWindowLifecycle()
@@ -135,6 +143,13 @@ export class MainProcess {
 
   #finishStart(): void {
     accountRuntime.run(() => this.#activateRuntime())
+    this.#windows
+      .startZoom(this.#mounted().database.read(readZoom), (factor) => {
+        this.#mounted()
+          .database.enqueueWrite((connection) => keepZoom(connection, factor))
+          .catch((error: unknown) => warnErrorMetadata('[windows] The next start zooms as before', error))
+      })
+      .catch((error: unknown) => warnErrorMetadata('[windows] A window keeps its size', error))
     installAuthSessionGuards(this.#startup.account)
     this.#transition.install()
   }

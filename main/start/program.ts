@@ -30,7 +30,6 @@ import {
   runResetTrashSweep,
   takeSecondStart,
   TokenRefreshScheduler,
-  nextZoom,
   updateFeed,
 } from '../shell/index.ts'
 import { connectWebBrowser } from '../web/index.ts'
@@ -126,10 +125,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
         await host.close().catch(noteFailure)
         host.relaunch()
       },
-      async zoomWindow(key, windowId) {
-        const window = windowNamed(windowId)
-        await window?.zoom(nextZoom(window.zoomFactor, `Mod+${key}`))
-      },
+      zoomWindow: async (key, windowId) => main?.zoomWindow(windowId, `Mod+${key}`),
       ask: (question, windowId) => host.showMessage(question, windowNamed(windowId)),
       chooseFiles: (wish, windowId) => host.chooseFiles(wish, windowNamed(windowId)),
       chooseSavePath: (wish, windowId) => host.chooseSavePath(wish, windowNamed(windowId)),

@@ -16,6 +16,8 @@ export const SETTING_KEYS = {
   preferences: 'app.preferences',
   /** In the device's database. */
   devicePreferences: 'device.preferences',
+  /** How large the author wants to see the program's windows, also in the device's database. */
+  zoom: 'device.zoom',
 
   /** The version that has opened this database last, and the notes on versions that were read with it. */
   installedVersion: 'updates.installed-version',

@@ -27,6 +27,9 @@ export class AppWindows {
   /** Resolves when there is somebody to answer; the first window is opened before. */
   readonly #isMounted: Promise<void>
   readonly #open = new Map<string, AppWindow>()
+  /** Every window opens with it. */
+  #zoom = 1
+  #keepZoom: (factor: number) => void = () => {}
   /** When a window last got or lost the focus. */
   #focusChangedAt = systemEnv.monotonic()
 
@@ -66,9 +69,26 @@ export class AppWindows {
       return answerRequest({ ...request, page }, this.#pageOrigin)
     })
     host.onOutsideLink((url) => void this.#openOutside(url))
-    host.onShortcut((chord) => void host.zoom(nextZoom(host.zoomFactor, chord)))
+    host.onShortcut((chord) => void this.zoom(host.id, chord))
+    if (this.#zoom !== 1) await host.zoom(this.#zoom)
     logMetadata('[main] browser-window-close-guard-ready', { numbers: { pid: process.pid } })
     return window
+  }
+
+  /** The first window may be open before anybody knows how large its author wants it. */
+  async startZoom(factor: number, keep: (factor: number) => void): Promise<void> {
+    this.#zoom = factor
+    this.#keepZoom = keep
+    await Promise.all(this.all.map(({ host }) => host.zoomFactor !== factor && host.zoom(factor)))
+  }
+
+  /** What a zoom key does in a window holds for all that open later, also after the next start. */
+  async zoom(windowId: string, chord: string): Promise<void> {
+    const host = this.#open.get(windowId)?.host
+    if (!host) return
+    this.#zoom = nextZoom(host.zoomFactor, chord)
+    this.#keepZoom(this.#zoom)
+    await host.zoom(this.#zoom)
   }
 
   /** The page is told nothing either way. */

@@ -1,3 +1,11 @@
+import {
+  type Connection,
+  deviceConnectionOf,
+  readSetting,
+  SETTING_KEYS,
+  writeSetting,
+} from '../../runtime/index.ts'
+
 const ZOOM_LEVELS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 
 const zoomIn = (factor: number) => ZOOM_LEVELS.find((level) => level > factor + 0.001) ?? factor
@@ -23,3 +31,12 @@ export const ZOOM_SHORTCUTS = [...CHORDS.keys()]
 export function nextZoom(factor: number, chord: string): number {
   return CHORDS.get(chord)?.(factor) ?? factor
 }
+
+/** What the author has chosen last on this device. */
+export function readZoom(db: Connection): number {
+  const factor = readSetting(deviceConnectionOf(db), SETTING_KEYS.zoom)
+  return ZOOM_LEVELS.find((level) => level === factor) ?? 1
+}
+
+export const keepZoom = (db: Connection, factor: number): void =>
+  writeSetting(deviceConnectionOf(db), SETTING_KEYS.zoom, factor)
