@@ -82,6 +82,10 @@ describe('signing in', () => {
     ['behind its first page', 4096],
   ])('leads to the same account again when the list of accounts is damaged %s', async (_where, from) => {
     const first = await signIn(LIN)
+    const nameless = [await signIn({ name: 'Zoë' }), await signIn({ name: 'Zoë' })].map(
+      ({ user }) => user!.id,
+    )
+    expect(new Set(nameless).size).toBe(2)
     await backend.close()
     const list = join(folder, 'accounts.sqlite')
     writeFileSync(list, readFileSync(list).fill(0xee, from))
@@ -93,10 +97,10 @@ describe('signing in', () => {
     expect(readdirSync(folder).some((name) => name.startsWith('accounts.damaged-'))).toBe(true)
 
     const { authUrl } = await identity.startDesktopGoogleLogin({ redirectMode, codeChallenge })
-    expect(await (await fetch(authUrl)).text()).toContain('with the same email as before')
+    expect(await (await fetch(authUrl)).text()).toContain('with the same name and email as before')
     const again = await signIn({ name: 'Lin', email: 'Lin@Example.com' })
     expect(again.user!.id).toBe(first.user!.id)
-    expect((await signIn({ name: 'Su' })).user!.id).not.toBe((await signIn({ name: 'Su' })).user!.id)
+    for (const id of nameless) expect((await signIn({ name: 'zoe\u0308' })).user!.id).toBe(id)
   })
 
   test('exchanges a code once, for whoever began the flow', async () => {

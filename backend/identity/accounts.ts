@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
 import { uuidOf } from './secrets.ts'
 
@@ -47,11 +46,10 @@ export function createAccount(
   { displayName, email, provider }: { displayName: string; email: string; provider: Provider },
   now: number,
 ): Account | undefined {
-  const known = uuidOf(
-    email ? `account:${email.toLowerCase()}` : `account named:${displayName.toLowerCase()}`,
-  )
-  // Of two authors with one name and no e-mail, the second gets an id of their own.
-  const id = email || !findAccount(db, known) ? known : randomUUID()
+  const owner = email ? `account:${email.toLowerCase()}` : `account named:${nameKeyOf(displayName)}`
+  let id = uuidOf(owner)
+  // Several authors may have one name. They find their novels again in the order in which they first came.
+  for (let next = 2; !email && findAccount(db, id); next++) id = uuidOf(`${owner}:${next}`)
   const account = { id, displayName, email, createdAt: Math.floor(now / 1000) }
   return db
     .transaction(() => {
@@ -65,6 +63,9 @@ export function createAccount(
     })
     .immediate()
 }
+
+/** Keyboards write one letter with its accent in two ways. */
+const nameKeyOf = (name: string): string => name.normalize('NFKC').toLowerCase()
 
 function isEmailTaken(db: Database, provider: Provider, email: string): boolean {
   const found = db

@@ -24,7 +24,7 @@ const ENGLISH = {
   emailInvalid: 'Enter an email address such as lin@example.com.',
   emailTaken: 'An account with this email already exists. Choose it above, or use another email.',
   accountsLost:
-    'The list of accounts on this computer was damaged. If yours is missing, create it again with the same email as before, and your novels will be there.',
+    'The list of accounts on this computer was damaged. If yours is missing, create it again with the same name and email as before, and your novels will be there.',
   returning: 'Back to Larkspindle',
   returningNote: 'You can close this page.',
   open: 'Open Larkspindle',
