@@ -31,11 +31,11 @@ export function deleteProjectOwnedAssets(
   const scope = { projectId, now, owned: JSON.stringify(owned) }
   const isOwned = (column: string) => `${column} IN (SELECT value FROM json_each(@owned))`
 
+  // When they were last changed stays known: by that a settlement sees what the author has set right.
   const tombstone = (table: EntityTable, condition: string) =>
     connection
       .prepare(
         `UPDATE ${table} SET deleted_at = @now, version = version + 1
-           ${table === 'asset_mentions' ? '' : ', updated_at = @now'}
          WHERE deleted_at IS NULL AND (${condition}) RETURNING *`,
       )
       .all(scope) as Record<string, unknown>[]

@@ -1,5 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
-import { listChapterRecovery, restoreChapterRecovery } from '../../novel/index.ts'
+import {
+  deleteProject,
+  listChapterRecovery,
+  restoreChapterRecovery,
+  restoreProject,
+} from '../../novel/index.ts'
 import { readRelationsAtOrder, recordRelationChange, retractRelationRef } from '../ledger/index.ts'
 import { deleteKnowledge, listKnowledge } from '../ledger/knowledge.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
@@ -104,4 +109,12 @@ test('an event from which the author has taken somebody is still theirs after th
   retractRelationRef(story.connection, story.projectId, readRelations()[0]!.relationRef, story.env)
   throughTheTrash()
   expect(prepared().events).toMatchObject([{ links: [], changedByAuthor: true }])
+})
+
+test('a settlement asks for nothing only because the novel was in the trash with its cast', () => {
+  const { connection, projectId, env } = story
+  deleteProject(connection, { id: projectId, deleteAssociatedAssets: true }, env)
+  restoreProject(connection, projectId, env)
+  expect(prepared().events).toMatchObject([{ name: 'The oath' }])
+  expect(prepared().events[0]).not.toHaveProperty('changedByAuthor')
 })
