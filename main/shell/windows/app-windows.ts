@@ -79,7 +79,7 @@ export class AppWindows {
   async startZoom(factor: number, keep: (factor: number) => void): Promise<void> {
     this.#zoom = factor
     this.#keepZoom = keep
-    await Promise.all(this.all.map(({ host }) => host.zoomFactor !== factor && host.zoom(factor)))
+    if (factor !== 1) await Promise.all(this.all.map(({ host }) => host.zoom(factor)))
   }
 
   /** What a zoom key does in a window holds for all that open later, also after the next start. */

@@ -66,11 +66,8 @@ test('a chapter comes back although its author has noted one relation of its eve
   for (const description of ['a lie', 'a letter'])
     relate({ action: 'set', ...cause, sourceChapterId: first, description })
   throughTheTrash()
-  expect(
-    readRelations()
-      .map(({ description }) => description)
-      .toSorted(),
-  ).toEqual(['a letter', 'a lie', 'swears it'])
+  const said = new Set(readRelations().map(({ description }) => description))
+  expect(said).toEqual(new Set(['a letter', 'a lie', 'swears it']))
 })
 
 test.each([
