@@ -114,7 +114,7 @@ const FoundChapter = memo(function FoundChapter({
         {order}
       </span>
       <input
-        aria-label={t('import.dialog.chapterTitle', { index: index + 1 })}
+        aria-label={t('import.dialog.chapterTitle', { index: order ?? index + 1 })}
         aria-invalid={(!isLeftOut && edit.title.trim() === '') || undefined}
         value={edit.title}
         maxLength={CHAPTER_TITLE_MAX_CHARS}

@@ -33,6 +33,7 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
       title !== chapters[index]?.title ||
       isLeftOut !== (chapters[index]?.isTitlePage ?? false),
   )
+  const orders = countChapters(edits)
   const { leave, question } = useLeaving(isEdited, onClose)
   return (
     <TaskDialog
@@ -49,7 +50,7 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
         <div className="flex items-center justify-end gap-2">
           {untitled !== -1 && (
             <StatusMessage tone="warning" className="me-auto">
-              {t('import.dialog.untitledChapter', { index: untitled + 1 })}
+              {t('import.dialog.untitledChapter', { index: orders[untitled] ?? untitled + 1 })}
             </StatusMessage>
           )}
           <Button
@@ -83,7 +84,7 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
               <>
                 <Heading level={4} accessibilityLevel={3} id="found-chapters" aria-live="polite">
                   {t('import.dialog.detected', {
-                    count: Math.max(0, ...countChapters(edits).map((order) => order ?? 0)),
+                    count: Math.max(0, ...orders.map((order) => order ?? 0)),
                   })}
                 </Heading>
                 <FoundChapters
