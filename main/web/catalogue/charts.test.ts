@@ -154,13 +154,14 @@ test('without the service there is what was seen last, and without that the reas
 
 test("what was asked for one account never gets among another's data", async () => {
   await catalogue.publish({ id: 'most-read' })
+  const before = storedKeys()
   service.meanwhile = () => {
     accountRuntime.beginChange('mei')
     accountRuntime.replace('mei')
     accountRuntime.finishChange()
   }
   await expect(list()).rejects.toThrow()
-  expect([storedKeys(), pushes]).toEqual([[], 0])
+  expect([storedKeys(), pushes]).toEqual([before, 0])
 })
 
 test("the author's own reports stand at their books, whatever the book was matched to", async () => {
