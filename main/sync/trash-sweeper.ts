@@ -46,10 +46,9 @@ export class TrashSweeper {
   }
 
   async #sweep(): Promise<void> {
-    const isClockRight = this.#db.read(isSyncOn)
-      ? await this.#mayDeleteEverywhere()
-      : await this.#db.writeTransaction((connection) => countsDays(connection, this.#env))
-    if (!isClockRight) return
+    const isSure = this.#db.read(isSyncOn)
+    if (isSure && !(await this.#mayDeleteEverywhere())) return
+    if (!(await this.#db.writeTransaction((connection) => countsDays(connection, isSure, this.#env)))) return
     await this.#db.writeTransaction((connection) => sweepExpiredChapterRecovery(connection, this.#env.now()))
     await purgeExpiredNovels(this.#db, this.#env)
   }

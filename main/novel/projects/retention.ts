@@ -8,7 +8,7 @@ import {
   writeSetting,
 } from '../../runtime/index.ts'
 import { isSyncPaused } from '../../sync/outbox/index.ts'
-import { RETENTION_MS } from '../recovery/retention.ts'
+import { noteLook, RETENTION_MS } from '../recovery/retention.ts'
 
 // The trash keeps a novel for 30 days from the moment in which this computer first sees it there: word of a deletion may
 // come from another one long after it. Pages from a computer that was away may come later still, and have their days, too.
@@ -37,7 +37,8 @@ export function noteNovelsInTrash(connection: Connection, env: Env = systemEnv):
   const sightings = novels.map((novel) => {
     const seen = findSighting(before, novel)
     const since = seen ? findLastWriting(connection, novel.projectId, now) : now
-    return { ...novel, expiresAt: Math.max(seen?.expiresAt ?? 0, since + RETENTION_MS) }
+    const expiresAt = Math.max(seen?.expiresAt ?? 0, since + RETENTION_MS)
+    return { ...novel, expiresAt: Math.min(expiresAt, now + RETENTION_MS) }
   })
   if (JSON.stringify(sightings) !== JSON.stringify(before))
     writeSetting(connection, SETTING_KEYS.novelsInTrash, sightings, env)
@@ -78,24 +79,17 @@ export function readExpiry(
     findSighting(sightings, { projectId, deletedAt })?.expiresAt ?? env.now() + RETENTION_MS
 }
 
-const DAY_MS = 86_400_000
-/** A clock that has moved further since the trash was last looked through may be wrong, or may have been. */
-const LONGEST_STEP_MS = 7 * DAY_MS
-
-/** Whether the time since the last look counts. If it doesn't, all that is in the trash stays as long as before, but for a day. */
-export function countsDays(connection: Connection, env: Env = systemEnv): boolean {
-  const now = env.now()
-  const before = readSetting(connection, SETTING_KEYS.trashSweptAt)
-  writeSetting(connection, SETTING_KEYS.trashSweptAt, now, env)
-  const step = typeof before === 'number' ? now - before : 0
-  if (Math.abs(step) < LONGEST_STEP_MS) return true
-  const uncounted = step - DAY_MS
+/**
+ * Whether the trash may be emptied of what has lain there for its time. It may not where the clock has made a leap, unless the
+ * cloud's clock is sure of it.
+ */
+export function countsDays(connection: Connection, isSure: boolean, env: Env = systemEnv): boolean {
+  const uncounted = noteLook(connection, isSure, env)
+  if (uncounted === 0) return true
   const sightings = readSightings(connection).map((seen) => ({
     ...seen,
     expiresAt: seen.expiresAt + uncounted,
   }))
   writeSetting(connection, SETTING_KEYS.novelsInTrash, sightings, env)
-  for (const table of ['chapter_recovery_packages', 'volume_recovery_packages'])
-    connection.prepare(`UPDATE ${table} SET expires_at = expires_at + ?`).run(uncounted)
   return false
 }

@@ -20,7 +20,7 @@ import {
   reviveChapterOwnedGraph,
   type StoredRow,
 } from './owned-graph.ts'
-import { RETENTION_MS } from './retention.ts'
+import { keptUntil } from './retention.ts'
 import { leaveVolumeCopy } from './volumes.ts'
 
 type RecoveryReason = 'local-delete' | 'remote-delete'
@@ -88,7 +88,7 @@ export function captureChapterRecovery(
       title: row.title,
       reason,
       now,
-      expiresAt: now + RETENTION_MS,
+      expiresAt: keptUntil(connection, env),
       kept: JSON.stringify(kept),
       state,
       ...readNeighbours(connection, row.project_id, chapterId),

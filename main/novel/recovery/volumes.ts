@@ -5,7 +5,7 @@ import { renameNeighbour } from './neighbours.ts'
 import type { StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { freshEnvelope } from './remap.ts'
-import { RETENTION_MS } from './retention.ts'
+import { keptUntil } from './retention.ts'
 import { insertRow, relinkCopies, relinkSurvivors } from './survivors.ts'
 
 /** What is kept of a volume that was deleted with its chapters. */
@@ -52,7 +52,7 @@ export function captureVolumeRecovery(connection: Connection, volumeId: string, 
       JSON.stringify(volume),
       JSON.stringify(chapterIds),
       now,
-      now + RETENTION_MS,
+      keptUntil(connection, env),
     )
 }
 

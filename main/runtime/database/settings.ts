@@ -30,8 +30,8 @@ export const SETTING_KEYS = {
   unfinishedPurges: 'novel.unfinished-purges',
   /** Until when novels stay in the trash. */
   novelsInTrash: 'novel.novels-in-trash',
-  /** What the clock said when the trash was last looked through. */
-  trashSweptAt: 'novel.trash-swept-at',
+  /** When the trash was last looked through. */
+  lastLookAtTrash: 'novel.last-look-at-trash',
 
   // skills
   /** The digest of the shipped skills that this account has. */
