@@ -25,6 +25,7 @@ import { CollabConnectionPlugin } from './prose/connection-gate.tsx'
 import { ChapterEditorRoot } from './prose/editor-root.tsx'
 import { ChapterEditorSurface } from './prose/editor-surface.tsx'
 import { registerPlainProse } from './prose/plain-prose.ts'
+import { registerWholeParagraph } from './prose/whole-paragraph.ts'
 import './marks.css'
 
 export interface ChapterEditorProps {
@@ -152,6 +153,7 @@ function ProseBehaviours() {
     () =>
       mergeRegister(
         registerPlainProse(editor),
+        registerWholeParagraph(editor),
         registerCompositionHistory(editor),
         registerCaretRoom(editor),
       ),
