@@ -1,4 +1,4 @@
-import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
+import { ASSET_OWN_TEXTS, type AssetType, EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { collectAssetAliases, getTypedDetail } from '../assets/index.ts'
@@ -22,11 +22,11 @@ export type Nominations = Readonly<Record<NominationSource, readonly string[]>>
 export interface ContinuityAsset {
   assetId: string
   name: string
-  type: string
+  type: AssetType
   /** Who or what it is, as its author has put it; its beginning where that is long. */
   setting: string
-  /** What a character would never do. */
-  taboos: string
+  /** What a character would never do, what a thing can't do: the text that only its kind has. */
+  ownText: string
   sources: NominationSource[]
 }
 
@@ -60,7 +60,7 @@ export function resolveSceneAssets(
         continue
       }
       const row = find.get({ id, projectId }) as
-        | { name: string; type: string; setting: string; metadata: string | null }
+        | { name: string; type: AssetType; setting: string; metadata: string | null }
         | undefined
       if (!row) continue
       const { metadata, ...asset } = row
@@ -69,7 +69,7 @@ export function resolveSceneAssets(
         assetId: id,
         ...asset,
         setting: beginningOf(asset.setting, longest),
-        taboos: asset.type === 'character' ? readTaboos(connection, id) : '',
+        ownText: readOwnText(connection, id, asset.type),
         sources: [source],
         aliases: collectAssetAliases(metadata),
       })
@@ -81,9 +81,11 @@ export function resolveSceneAssets(
   }
 }
 
-function readTaboos(connection: Connection, assetId: string): string {
-  const { type, detail } = getTypedDetail(connection, assetId, 'character')
-  return beginningOf((type === 'character' && detail?.taboos) || '', SETTING_LENGTH)
+function readOwnText(connection: Connection, assetId: string, type: AssetType): string {
+  const field = ASSET_OWN_TEXTS[type]
+  if (!field) return ''
+  const { detail } = getTypedDetail(connection, assetId, type)
+  return beginningOf((detail as Record<string, string | null> | null)?.[field] ?? '', SETTING_LENGTH)
 }
 
 function beginningOf(text: string, length: number): string {

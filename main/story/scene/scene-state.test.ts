@@ -95,6 +95,8 @@ test('a scene comes with its outline, and with who is in it and what they are to
   const setting = 'Rows the ferry. '.repeat(100)
   const typedDetail = { type: 'character', detail: { taboos: 'Swim.' } } as const
   updateAsset(connection, { id: 'Lin', coreSetting: setting, typedDetail }, env)
+  const letter = { type: 'item', detail: { limitations: 'Burned.' } } as const
+  updateAsset(connection, { id: story.asset('Letter', 'item'), typedDetail: letter }, env)
   const bond = (relationType: string, chapter: number) =>
     recordRelationChange(
       connection,
@@ -111,11 +113,12 @@ test('a scene comes with its outline, and with who is in it and what they are to
   bond('owes', 1)
   bond('married to', 3)
   settle(1, { events: [happens('Rain', ['Lin', 'involved'], ['Wen', 'involved'])] })
-  const { target, continuityAssets, bonds } = scene(3, { additionalAssetIds: ['Lin', 'Wen'] })
+  const { target, continuityAssets, bonds } = scene(3, { additionalAssetIds: ['Lin', 'Wen', 'Letter'] })
   expect(target).toMatchObject({ outline: 'Lin sells the boat to Bo.', plannedWords: 900 })
   expect(continuityAssets).toMatchObject([
-    { name: 'Lin', taboos: 'Swim.' },
+    { name: 'Lin', ownText: 'Swim.' },
     { name: 'Wen', setting: '' },
+    { name: 'Letter', ownText: 'Burned.' },
     { name: 'Bo', sources: ['outline_mention'] },
   ])
   expect(continuityAssets[0]!.setting).toMatch(/^(Rows the ferry. ){25}/)

@@ -1,9 +1,19 @@
+import type { AssetType } from '../../../shared/story/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { EntrySceneState, EventHint, ProseReadHint } from '../../story/index.ts'
 import { withoutEmpty } from '../catalogue/without-empty.ts'
 import type { DocumentLocator } from '../documents/locators.ts'
 
 type Language = ToolScope['language']
+
+/** As `manage_assets` speaks of them. */
+const OWN_TEXTS: Partial<Record<AssetType, string>> = {
+  character: 'wouldNever',
+  location: 'travel',
+  item: 'limits',
+  rule: 'exceptions',
+  event: 'storyTime',
+}
 
 const PHRASES = {
   'zh-CN': {
@@ -51,9 +61,9 @@ export function sceneView(state: EntrySceneState, previousBody: DocumentLocator 
     },
     povCandidates: inputSources.povCandidates,
     unknownRefs: inputSources.unknownRefs.map((assetId) => ({ assetId })),
-    continuityAssets: state.continuityAssets.map(({ sources: _sources, taboos, ...asset }) => ({
+    continuityAssets: state.continuityAssets.map(({ sources: _sources, ownText, ...asset }) => ({
       ...asset,
-      wouldNever: taboos,
+      [OWN_TEXTS[asset.type] ?? 'detail']: ownText,
     })),
     relationships: state.bonds.map(({ sourceAssetId, targetAssetId, relationType, description }) => {
       const ends = [sourceAssetId, targetAssetId].map((id) => names.get(id)).join(' → ')
