@@ -12,7 +12,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { withNovel } from '../catalogue/with-novel.ts'
 import type { Change, WriteInput } from '../documents/change.ts'
-import { documentEditsEverywhere } from '../documents/edits/edits.ts'
+import { documentEdits } from '../documents/edits/edits.ts'
 import { findDocuments } from '../documents/find.ts'
 import { chapterDocument, chapterProse } from '../documents/kinds/chapters.ts'
 import { readDocument } from '../documents/read.ts'
@@ -54,7 +54,7 @@ function locatorOf(connection: Connection, scope: ToolScope, { chapterId, orderI
 const writeInput = z.discriminatedUnion('mode', [
   z.strictObject({ ...chapterFields, mode: z.literal('replace'), content: z.string().max(50_000) }),
   z.strictObject({ ...chapterFields, mode: z.literal('append'), content: z.string().min(1).max(50_000) }),
-  z.strictObject({ ...chapterFields, mode: z.literal('edit'), edits: documentEditsEverywhere }),
+  z.strictObject({ ...chapterFields, mode: z.literal('edit'), edits: documentEdits }),
 ])
 
 type Writing = z.infer<typeof writeInput>

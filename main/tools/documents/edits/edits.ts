@@ -13,15 +13,12 @@ import { normalizeEscapedProse } from './escapes.ts'
 const edit = z.strictObject({
   oldText: z.string().min(1).describe('Exact text in the original document; must occur once.'),
   newText: z.string().describe('Replacement text; empty string deletes the match.'),
-})
-const editEverywhere = edit.extend({
-  replaceAll: z.boolean().optional().describe('Change every place where oldText stands.'),
+  replaceAll: z.boolean().optional().describe('Change every place where oldText stands, such as a name.'),
 })
 
 export const documentEdits = z.array(edit).min(1).max(20)
-export const documentEditsEverywhere = z.array(editEverywhere).min(1).max(20)
 
-export type DocumentEdit = z.infer<typeof editEverywhere>
+export type DocumentEdit = z.infer<typeof edit>
 
 interface EditedText {
   text: string

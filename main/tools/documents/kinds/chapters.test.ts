@@ -101,6 +101,14 @@ test.each([
   expect(nothing).toMatchObject({ totalMatches: 0 })
 })
 
+test('somebody gets another name wherever a chapter speaks of them', async () => {
+  await authorWrites(1, 'Mei left.\nWren had seen Mei.')
+  const edits = [{ oldText: 'Mei', newText: 'Lin', replaceAll: true }]
+  await say([read(harbour)], [{ name: 'edit_document', args: { ...harbour, edits } }])
+  expect(await talk.settled()).toBe('completed')
+  expect(await proseOf(1)).toBe('Lin left.\nWren had seen Lin.')
+})
+
 test('a chapter is written twice in a run, and each text can be taken back until the author goes on writing', async () => {
   await talk.database.writeTransaction((db) =>
     updateChapter(db, { id: chapterIds[0]!, estimatedWordCount: 1000 }),
