@@ -154,7 +154,7 @@ const ENGLISH: typeof CHINESE = {
   event: '- [{chapter}] {text}',
   plotlines: '## Plotlines now',
   noPlotlines: '(none)',
-  plotline: '- {name}: {state} (moved on {count} times)',
+  plotline: '- {name}: {state} (steps so far: {count})',
   payoffs: '## Promises that are due or nearly due',
   noPayoffs: '(none)',
   payoff: '- [planted in {planted}] {name}: {description}',

@@ -32,7 +32,7 @@ export const genreField = (language: ToolScope['language']) =>
   z
     .string()
     .max(100)
-    .describe(PROJECT_GENRES.map((genre) => genreIn(language, genre)).join(', '))
+    .describe(`One of: ${PROJECT_GENRES.map((genre) => genreIn(language, genre)).join(', ')}.`)
 
 const GENRES = new Map(
   Object.entries(WORDS).flatMap(([genre, words]) =>
