@@ -78,9 +78,12 @@ function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }
           </span>{' '}
           <TargetButton target={today.dailyTarget} />
         </p>
-        <Text type="supporting" className="text-end">
-          {minutes > 0 ? t('dashboard.goal.finishAt', { time: finish }) : finish}
-        </Text>
+        {/* When a day ends that has not begun, nobody knows. */}
+        {(written > 0 || minutes === 0) && (
+          <Text type="supporting" className="text-end">
+            {minutes > 0 ? t('dashboard.goal.finishAt', { time: finish }) : finish}
+          </Text>
+        )}
       </div>
       <GoalSheet written={written} target={today.dailyTarget} />
     </section>

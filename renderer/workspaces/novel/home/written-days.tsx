@@ -33,7 +33,9 @@ export function WrittenDays({ projectId }: { projectId: string }) {
         {t('novel.home.written')}
       </h2>
       <p className="flex items-baseline gap-2 tabular-nums">
-        <span className="text-2xl font-semibold">{stats.todayNetWordCount.toLocaleString(lang)}</span>
+        <span className="text-2xl font-semibold">
+          {displayNetWordCount(stats.todayNetWordCount).toLocaleString(lang)}
+        </span>
         {t('novel.home.today')}
       </p>
       <div
