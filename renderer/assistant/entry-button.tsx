@@ -10,17 +10,23 @@ export function AiAssistantEntryButton({ iconOnly = false }: { iconOnly?: boolea
   const { isOpen, openAssistant } = useAiAssistantStore()
   const attention = useRunAttention()
   if (isOpen) return null
+  const name = t('nav.aiAssistant')
+  const label = attention ? `${name} (${t(attentionKeys[attention])})` : name
   return (
     <Button
       variant="ghost"
       isIconOnly={iconOnly}
       icon={Sparkles}
-      label={attention ? `${t('nav.aiAssistant')} (${t(attentionKeys[attention])})` : t('nav.aiAssistant')}
+      label={label}
+      // The dot says it to the eye: its words would push aside what stands beside the button.
+      tooltip={attention && label}
       endContent={attention && <AttentionDot attention={attention} className="absolute end-1 top-1" />}
       className="relative"
       data-ai-assistant-entry=""
       data-tour="ai-launcher"
       onClick={openAssistant}
-    />
+    >
+      {name}
+    </Button>
   )
 }
