@@ -42,8 +42,8 @@ export const ChapterOutlineRow = memo(function ChapterOutlineRow({
   })
   const { title, outlineSummary } = chapterTextKeys(id)
   return (
-    <div className="grid grid-cols-[32px_minmax(0,1fr)] border-t border-(--color-border) py-2">
-      <span className="py-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+    <div className="grid grid-cols-[auto_minmax(0,1fr)] border-t border-(--color-border) py-2">
+      <span className="min-w-8 py-1 pe-2 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
         {orderIndex}
       </span>
       <div className="min-w-0">

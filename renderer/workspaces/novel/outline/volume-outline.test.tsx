@@ -393,3 +393,15 @@ test('where the rail has no room, the volumes are chosen from a list', async () 
   fireEvent.click(await screen.findByRole('option', { name: 'Flood' }))
   await screen.findByText('Water rises.')
 })
+
+test('a click on the shown volume folds its chapters, so that the next volume is near', async () => {
+  novel.later = [{ id: 'c', title: 'The flood', outlineSummary: '' }]
+  show()
+  const rail = within(await screen.findByRole('navigation'))
+  const rows = () => rail.getAllByRole('button').map(({ textContent }) => textContent)
+  expect(rows()).toEqual(['Ebb2', '1The lamp', '2The storm', 'Flood1'])
+  fireEvent.click(rail.getByRole('button', { name: /^Ebb/ }))
+  expect(rows()).toEqual(['Ebb2', 'Flood1'])
+  fireEvent.click(rail.getByRole('button', { name: /^Ebb/ }))
+  expect(rows()).toHaveLength(4)
+})

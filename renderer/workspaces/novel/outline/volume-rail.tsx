@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import type { ChapterHeading } from '../../../../shared/novel/index.ts'
 import { Selector, showWholeWhenCutOff, useWindowedRows } from '../../../kit/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
@@ -38,9 +38,14 @@ export function VolumeRail({
   onSelectChapter,
 }: VolumeRailProps) {
   const { t } = useTranslation()
+  // The next volume may be a thousand chapters further down.
+  const [foldedId, setFoldedId] = useState<string>()
+  const isFolded = foldedId === shownId
   const rows = volumes.flatMap((volume): RailRow[] => [
     { id: volume.id, volume },
-    ...(volume.id === shownId ? volume.chapters.map((chapter) => ({ id: chapter.id, chapter })) : []),
+    ...(volume.id === shownId && !isFolded
+      ? volume.chapters.map((chapter) => ({ id: chapter.id, chapter }))
+      : []),
   ])
   const unsavedIds = idsWithUnsavedText()
   const isUnsaved = ({ id, chapters }: VolumeGroup) =>
@@ -86,8 +91,12 @@ export function VolumeRail({
                       <button
                         type="button"
                         aria-current={id === shownId && chapterId === undefined ? 'page' : undefined}
+                        aria-expanded={id === shownId && !isFolded}
                         className={row}
-                        onClick={() => onSelectVolume(id)}
+                        onClick={() => {
+                          setFoldedId(id === shownId && !isFolded ? id : undefined)
+                          onSelectVolume(id)
+                        }}
                       >
                         <span
                           onPointerEnter={showWholeWhenCutOff}
