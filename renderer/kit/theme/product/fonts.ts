@@ -4,18 +4,27 @@ import { buildFontFamily } from '../scales/font-family.ts'
 const LATIN = ['Inter Variable', 'Inter']
 const SYSTEM = ['-apple-system', 'sans-serif']
 
-/** The program's own words. */
-export const INTERFACE = [
-  ...LATIN,
-  'PingFang SC',
-  'Noto Sans SC Variable',
-  'Microsoft YaHei',
-  'Noto Sans CJK SC',
-  ...SYSTEM,
+/**
+ * What the program ships for other scripts stands behind every list: a text quotes other languages, and the computer may have no
+ * face for them. A slice of these is loaded only for a character that nothing before it has.
+ */
+const withEveryScript = (faces: readonly string[], kind: 'Sans' | 'Serif'): string[] => [
+  ...new Set([...faces, ...['SC', 'JP', 'KR', 'Thai'].map((script) => `Noto ${kind} ${script} Variable`)]),
 ]
 
+/** The program's own words. */
+export const INTERFACE = withEveryScript(
+  [...LATIN, 'PingFang SC', 'Noto Sans SC Variable', 'Microsoft YaHei', 'Noto Sans CJK SC', ...SYSTEM],
+  'Sans',
+)
+
 /** The author's words. */
-export const MANUSCRIPT = ['Source Serif 4 Variable', 'Noto Serif SC Variable', 'Georgia', 'serif']
+export const MANUSCRIPT = withEveryScript(
+  ['Source Serif 4 Variable', 'Noto Serif SC Variable', 'Georgia', 'serif'],
+  'Serif',
+)
+
+export const CODE = withEveryScript(['Consolas', 'Noto Sans Mono', 'monospace'], 'Sans')
 
 interface Faces {
   interface: readonly string[]
@@ -58,9 +67,9 @@ export function languageFontRules(): string {
   const others = Object.keys(FACES).map((language) => `:lang(${language})`)
   const rule = (where: string, faces: Faces) =>
     blockRule(`${root}${where}`, [
-      ['--font-family-body', buildFontFamily(faces.interface)],
+      ['--font-family-body', buildFontFamily(withEveryScript(faces.interface, 'Sans'))],
       ['--font-family-heading', 'var(--font-family-body)'],
-      ['--font-family-manuscript', buildFontFamily(faces.manuscript)],
+      ['--font-family-manuscript', buildFontFamily(withEveryScript(faces.manuscript, 'Serif'))],
     ])
   return [
     ...Object.entries(FACES).map(([language, faces]) => rule(`:lang(${language})`, faces)),

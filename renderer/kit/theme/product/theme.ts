@@ -1,7 +1,7 @@
 import { defineTheme, type ThemeDefinition } from '../definition.ts'
 import { buildFontFamily } from '../scales/font-family.ts'
 import { colors } from '../tokens/colors.ts'
-import { INTERFACE, MANUSCRIPT } from './fonts.ts'
+import { CODE, INTERFACE, MANUSCRIPT } from './fonts.ts'
 import { localTokens } from './local-tokens.ts'
 
 /** The look of Larkspindle. Its CSS is written into the page stylesheet when the pages are built. */
@@ -13,8 +13,7 @@ export const productTheme: ThemeDefinition = {
       body: { fallbacks: INTERFACE },
       code: {
         family: 'SFMono-Regular',
-        // After the generic face comes the one for the Chinese characters that it lacks.
-        fallbacks: ['Consolas', 'Noto Sans Mono', 'monospace', 'Noto Sans SC Variable'],
+        fallbacks: CODE,
       },
     },
     motion: { fast: 120, medium: 240, slow: 600, ratio: 0.75 },

@@ -130,6 +130,7 @@ export const EditorHeader = memo(function EditorHeader({
       <WritingThemeSelector />
       <div className="-me-2 flex">
         <EditorOverflowMenu
+          language={language}
           view={view}
           onViewChange={onViewChange}
           onCopyForPlatform={onEditChapter && onCopyForPlatform}

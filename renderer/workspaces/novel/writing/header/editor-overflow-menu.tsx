@@ -1,11 +1,14 @@
 import { ClipboardCheck, ClipboardCopy, Ellipsis } from 'lucide-react'
 import { useState } from 'react'
-import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
+import type { ProjectLanguage } from '../../../../../shared/novel/index.ts'
+import { nameOfProseFont, PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
 import { Badge, Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
 import { Selector, useTranslation } from '../../../../shell/index.ts'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 
 interface EditorOverflowMenuProps {
+  /** Of the novel. */
+  language: ProjectLanguage
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
   onCopyForPlatform: (() => void) | undefined
@@ -15,18 +18,20 @@ interface EditorOverflowMenuProps {
 
 /** Where the chapter can go, and how the room and the prose look while the author writes. */
 export function EditorOverflowMenu({
+  language,
   view,
   onViewChange,
   onCopyForPlatform,
   issueCount,
   onOpenReport,
 }: EditorOverflowMenuProps) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const [isOpen, setOpen] = useState(false)
   const label = t('editor.header.chapterMenu')
-  const fonts = PROSE_FONTS.map(({ id, name }) => ({
-    value: id,
-    label: id === 'system-ui' ? t('editor.readingPrefs.systemFont') : name,
+  const fonts = PROSE_FONTS.map((font) => ({
+    value: font.id,
+    label:
+      font.id === 'system-ui' ? t('editor.readingPrefs.systemFont') : nameOfProseFont(font, lang, language),
   }))
   return (
     <Popover
