@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { numberInTitle } from './index.ts'
+import { numberInTitle, splitTitle } from './index.ts'
 
 test.each<[string, number | null]>([
   ['Chapter 12: Rain', 12],
@@ -39,4 +39,19 @@ test.each<[string, number | null]>([
   ['', null],
 ])('the title "%s" gives its chapter the number %j', (title, number) => {
   expect(numberInTitle(title)).toBe(number)
+})
+
+test.each([
+  ['第一千五百八十四章 灯塔…', 1584, '灯塔…'],
+  ['正文 第八百一十二章：归来', 812, '归来'],
+  ['第一卷 第１２章回家', 12, '回家'],
+  ['Chapter 1500: The Bell', 1500, 'The Bell'],
+  ['XII. The Storm', 12, 'The Storm'],
+  ['บทที่ ๑๒ ฝน', 12, 'ฝน'],
+])('a list shows "%s" as %i and "%s"', (title, number, name) => {
+  expect(splitTitle(title)).toEqual({ number, name })
+})
+
+test.each(['The Bell', 'Chapter 12', 'Wren, Chapter 12: Rain'])('a list shows "%s" as it is', (title) => {
+  expect(splitTitle(title)).toBeNull()
 })

@@ -51,15 +51,38 @@ export function numberWanted(query: string): number | null {
 export const numberOf = ({ title, orderIndex }: { title: string; orderIndex: number }): number =>
   numberInTitle(title) ?? orderIndex
 
+/** Says no more than where the chapter stands. */
+const PLACE = /^(?:正文|第\S+卷)?\P{L}*$/u
+
+/** "第十二章 灯塔" as 12 and "灯塔", for a list that has a column for the numbers; null where one would say less than the title. */
+export function splitTitle(title: string): { number: number; name: string } | null {
+  const own = title.trim()
+  const plain = plainSigns(own)
+  const found = findNumeral([...BESIDE_ITS_WORD, ...ALONE], plain)
+  if (!found?.[1] || !PLACE.test(plain.slice(0, found.index))) return null
+  const end = found.index + found[0].length
+  const name = own.slice(end).replace(/^[\s.,:、，。：\-–—]+/, '')
+  // A sign that is several plain ones has moved the end.
+  if (!name || plainSigns(own.slice(0, end)) !== plain.slice(0, end).trim()) return null
+  return { number: valueOf(found[1].toLowerCase()), name }
+}
+
 function numberBy(patterns: readonly RegExp[], title: string): number | null {
-  const plain = title
+  const numeral = findNumeral(patterns, plainSigns(title))?.[1]
+  return numeral ? valueOf(numeral.toLowerCase()) : null
+}
+
+const plainSigns = (title: string): string =>
+  title
     .normalize('NFKC')
     .replace(/[๐-๙]/g, (digit) => String(digit.charCodeAt(0) - 0x0e50))
     .trim()
+
+function findNumeral(patterns: readonly RegExp[], plain: string): RegExpExecArray | null {
   if (/^\P{L}*番外/u.test(plain)) return null
   for (const pattern of patterns) {
-    const numeral = pattern.exec(plain)?.[1]
-    if (numeral) return valueOf(numeral.toLowerCase())
+    const found = pattern.exec(plain)
+    if (found) return found
   }
   return null
 }

@@ -64,6 +64,7 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
         <VolumeRow
           id={row.id}
           title={row.volume.title}
+          language={language}
           chapterCount={row.chapterCount}
           isOpen={row.isOpen}
           isTabStop={isTabStop}
@@ -76,6 +77,7 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
       <ChapterRow
         id={row.id}
         title={row.chapter.title}
+        language={language}
         orderIndex={row.chapter.orderIndex}
         isSelected={row.id === selectedChapterId}
         isTabStop={isTabStop}
@@ -96,7 +98,7 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
         else setMenuRow(row)
       }}
     >
-      <ul ref={mergedRef} lang={language} className="pb-4" {...listProps}>
+      <ul ref={mergedRef} className="pb-4" {...listProps}>
         {parts.flatMap(({ from, to, isDrawn }) =>
           isDrawn ? (
             rows.slice(from, to).map((row, offset) => (

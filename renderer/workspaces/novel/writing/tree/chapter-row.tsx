@@ -1,4 +1,5 @@
 import { memo, useState } from 'react'
+import { numberInTitle, splitTitle } from '../../../../../shared/novel/index.ts'
 import { Badge, showWholeWhenCutOff } from '../../../../kit/index.ts'
 import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
@@ -13,6 +14,8 @@ export interface ChapterRowActions {
 interface ChapterRowProps extends ChapterRowActions {
   id: string
   title: string
+  /** Of the novel. */
+  language: string
   orderIndex: number
   isSelected: boolean
   /** The Tab key leads here. */
@@ -26,6 +29,7 @@ interface ChapterRowProps extends ChapterRowActions {
 export const ChapterRow = memo(function ChapterRow({
   id,
   title,
+  language,
   orderIndex,
   isSelected,
   isTabStop,
@@ -36,6 +40,11 @@ export const ChapterRow = memo(function ChapterRow({
   onDeleteChapter,
 }: ChapterRowProps) {
   const { t } = useTranslation()
+  const { number, name } = splitTitle(title) ?? {
+    // Said twice, it would take the room of the name.
+    number: numberInTitle(title) === null ? orderIndex : undefined,
+    name: title,
+  }
   // A menu and a tooltip for every row would cost more than the rows themselves.
   const [isNear, setIsNear] = useState(false)
   return (
@@ -44,20 +53,31 @@ export const ChapterRow = memo(function ChapterRow({
         type="button"
         aria-current={isSelected ? 'page' : undefined}
         tabIndex={isTabStop ? 0 : -1}
-        className={cn(indexRow, 'pe-9')}
+        className={cn(
+          indexRow,
+          // What can be done with the row stands at its end while the author is there.
+          'group-focus-within:pe-9 group-hover:pe-9 group-has-[[aria-haspopup][aria-expanded=true]]:pe-9 aria-[current]:pe-9',
+          'pe-3',
+        )}
         onClick={() => onSelectChapter(id)}
       >
-        <Tooltip
-          content={t('editor.tree.chapterNumber', { index: orderIndex })}
-          focusTrigger="never"
-          isEnabled={isNear}
+        {number !== undefined && (
+          <Tooltip
+            content={t('editor.tree.chapterNumber', { index: number })}
+            focusTrigger="never"
+            isEnabled={isNear}
+          >
+            <span className="min-w-5 shrink-0 text-end text-(length:--text-supporting-size) font-normal text-(--color-text-secondary) tabular-nums">
+              {number}
+            </span>
+          </Tooltip>
+        )}
+        <span
+          lang={language}
+          onPointerEnter={showWholeWhenCutOff}
+          className="manuscript truncate [&:lang(ja)]:tracking-[0.02em] [&:lang(zh)]:tracking-[0.02em]"
         >
-          <span className="min-w-5 shrink-0 text-end text-(length:--text-supporting-size) font-normal text-(--color-text-secondary) tabular-nums">
-            {orderIndex}
-          </span>
-        </Tooltip>
-        <span onPointerEnter={showWholeWhenCutOff} className="manuscript truncate tracking-[0.02em]">
-          {title}
+          {name}
         </span>
         {issueCount > 0 && (
           <Badge

@@ -13,6 +13,8 @@ export interface VolumeRowActions {
 interface VolumeRowProps extends VolumeRowActions {
   id: string
   title: string
+  /** Of the novel. */
+  language: string
   chapterCount: number
   isOpen: boolean
   /** The Tab key leads here. */
@@ -22,6 +24,7 @@ interface VolumeRowProps extends VolumeRowActions {
 export const VolumeRow = memo(function VolumeRow({
   id,
   title,
+  language,
   chapterCount,
   isOpen,
   isTabStop,
@@ -44,7 +47,11 @@ export const VolumeRow = memo(function VolumeRow({
         onClick={() => onToggleVolume(id)}
       >
         <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" color="secondary" />
-        <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate font-semibold">
+        <span
+          lang={language}
+          onPointerEnter={showWholeWhenCutOff}
+          className="manuscript grow truncate font-semibold"
+        >
           {title}
         </span>
         {chapterCount > 0 && (

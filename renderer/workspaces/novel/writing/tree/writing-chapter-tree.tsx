@@ -1,6 +1,6 @@
 import { FolderPlus, PanelLeftClose, Plus } from 'lucide-react'
-import { useRef, useState } from 'react'
-import { Button } from '../../../../kit/index.ts'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { Button, observeResize } from '../../../../kit/index.ts'
 import {
   type ChapterArrangement,
   chaptersInOrder,
@@ -37,6 +37,7 @@ export function WritingChapterTree({
   const [query, setQuery] = useState('')
   const rows = useRef<HTMLDivElement>(null)
   const found = query.trim() === '' ? undefined : chaptersInOrder(filterChapters(list.arrangement, query))
+  useLayoutEffect(() => (rows.current ? keepChosenInSight(rows.current) : undefined), [])
   const search = (text: string) => {
     setQuery(text)
     // What was found begins at the top.
@@ -114,4 +115,18 @@ export function WritingChapterTree({
       <WritingResumeNote key={list.projectId} projectId={list.projectId} language={list.language} />
     </nav>
   )
+}
+
+/** The note below the list grows when it is there, and must not cover the row of the chapter that is being written. */
+function keepChosenInSight(list: HTMLElement): () => void {
+  let height = list.clientHeight
+  return observeResize(list, () => {
+    const before = height
+    height = list.clientHeight
+    const chosen = list.querySelector('[aria-current]')
+    if (!chosen || height >= before) return
+    const { top, bottom } = chosen.getBoundingClientRect()
+    const start = list.getBoundingClientRect().top
+    if (top >= start && bottom <= start + before) chosen.scrollIntoView({ block: 'nearest' })
+  })
 }
