@@ -27,7 +27,7 @@ export function ProjectWorkspaceTopbar({
   const isCompact = useMainContentWidth((width) => width < COMPACT_BELOW_PX)
   const { title, genre, coverUrl, language } = project
   return (
-    <header className="flex h-12 shrink-0 items-center gap-3 border-b border-(--color-border) bg-(--color-background-surface) ps-2 pe-3">
+    <header className="flex h-12 shrink-0 items-center gap-3 ps-2 pe-3">
       <Button
         variant="ghost"
         icon={ArrowLeft}

@@ -16,6 +16,7 @@ import { dropKeysForNovel } from '../early-keys.ts'
 import { ChapterPaper } from './chapter-paper.tsx'
 import { DeletedChapterNotice } from './deleted-chapter-notice.tsx'
 import { KeptTextNotice } from './kept-text-notice.tsx'
+import { useOpenReport } from './report/use-open-report.ts'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
 import { WritingChapterTree } from './tree/writing-chapter-tree.tsx'
 import { useChapterActions } from './use-chapter-actions.tsx'
@@ -26,6 +27,7 @@ import { useWrittenChapters, type WrittenChapters } from './use-written-chapters
 
 /** The narrowest rail beside the narrowest column of prose. */
 const TWO_COLUMNS_PX = 760
+const REPORT_PX = 320
 
 /** The room in which an author spends the day: the chapters, and the one that is being written. */
 export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) {
@@ -33,7 +35,10 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
   const novel = useWrittenChapters(projectId)
   const shown = useShownChapter(projectId, novel)
   const [view, setView] = useEditorViewOptions()
-  const isSmallScreen = useMainContentWidth((width) => width < TWO_COLUMNS_PX)
+  const report = useOpenReport(projectId, shown.id)
+  // The chapters give way before the report lies on the very lines that it speaks of.
+  const neededPx = TWO_COLUMNS_PX + (report.isOpen ? REPORT_PX : 0)
+  const isSmallScreen = useMainContentWidth((width) => width < neededPx)
   const [isNavigatorOpen, setNavigatorOpen] = useState(false)
   // Or it would come back by itself when the window is narrow again.
   if (isNavigatorOpen && !isSmallScreen) setNavigatorOpen(false)
@@ -132,6 +137,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
                 </>
               )
             }
+            report={report}
             view={view}
             onViewChange={setView}
             onShowChapters={

@@ -1,4 +1,5 @@
 import {
+  Activity,
   type CSSProperties,
   type ReactNode,
   useCallback,
@@ -31,7 +32,7 @@ import { type CountedChapter, PetFollowsWriting } from './pet/pet-follows-writin
 import { PlatformCopyDialog } from './platform-copy-dialog.tsx'
 import { useChapterIssues } from './report/chapter-issues.ts'
 import { ChapterReportPanel } from './report/chapter-report.tsx'
-import { useOpenReport } from './report/use-open-report.ts'
+import type { OpenReport } from './report/use-open-report.ts'
 import { SelectionActions } from './selection-actions.tsx'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
 
@@ -43,6 +44,7 @@ interface ChapterPaperProps {
   volumeTitle: string | undefined
   /** What the author has to know about the chapter, above its text. */
   notice: ReactNode
+  report: OpenReport
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
   onShowChapters: (() => void) | undefined
@@ -60,6 +62,7 @@ export function ChapterPaper({
   chapter,
   volumeTitle,
   notice,
+  report,
   view,
   onViewChange,
   onShowChapters,
@@ -88,7 +91,6 @@ export function ChapterPaper({
   const [isCopying, setCopying] = useState(false)
   const copyForPlatform = useCallback(() => setCopying(true), [])
   const issues = useChapterIssues(chapterId, live.editorRef)
-  const report = useOpenReport(projectId, chapterId)
   const [assetSource, setAssetSource] = useState<NotedPassage>()
   const { editorRef, selection } = live
   const keepAsAsset = useCallback(() => {
@@ -122,7 +124,7 @@ export function ChapterPaper({
         // Whoever writes on has read the answer.
         onKeyDown={() => setAsked(false)}
         data-immersive={view.isImmersive || undefined}
-        className="@container/paper relative flex h-full min-w-0 grow flex-col border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x data-immersive:border-t"
+        className="@container/paper relative flex h-full min-w-0 grow flex-col rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-se-(--radius-container) data-immersive:border-x"
       >
         {chapter && (
           <EditorHeader
@@ -195,20 +197,21 @@ export function ChapterPaper({
           </div>
         )}
       </section>
-      {chapter && report.isOpen && (
-        <ChapterReportPanel
-          key={chapterId}
-          chapter={chapter}
-          language={language}
-          issues={issues}
-          saving={saving}
-          onLocate={(quote) => live.editorRef.current?.locateMentionText(quote)}
-          onClose={() => {
-            report.close()
-            // What had the keyboard goes with the report.
-            live.editorRef.current?.focus()
-          }}
-        />
+      {chapter && report.isKept && (
+        <Activity key={chapterId} mode={report.isOpen ? 'visible' : 'hidden'}>
+          <ChapterReportPanel
+            chapter={chapter}
+            language={language}
+            issues={issues}
+            saving={saving}
+            onLocate={(quote) => live.editorRef.current?.locateMentionText(quote)}
+            onClose={() => {
+              report.close()
+              // What had the keyboard goes with the report.
+              live.editorRef.current?.focus()
+            }}
+          />
+        </Activity>
       )}
     </div>
   )

@@ -47,10 +47,10 @@ export const chapterReport = {
   'editor.report.beats.estimate': 'Finding them takes about {tokens} tokens.',
   'editor.report.density.title': 'Density',
   'editor.report.density.dialogueRatio': 'Dialogue',
-  'editor.report.density.sentenceLengthMean': 'Sentence length',
-  'editor.report.density.paragraphLengthMean': 'Paragraph length',
+  'editor.report.density.sentenceLengthMean': 'Sentences',
+  'editor.report.density.paragraphLengthMean': 'Paragraphs',
   'editor.report.density.lexicalDiversityMattr': 'Variety of words',
-  'editor.report.density.characters': '{count}',
+  'editor.report.density.characters': '{count} {count|letter|letters}',
   'editor.report.density.tooShort':
     'The curves appear from {window} characters on; this chapter has {count}.',
   'editor.report.density.bandNote':
@@ -66,6 +66,7 @@ export const chapterReport = {
   'editor.report.hints.title': 'Prose hints',
   'editor.report.hints.empty': 'No prose hints.',
   'editor.report.hints.jump': 'Click one to go there',
+  'editor.report.hints.more': 'Show more',
   'editor.report.hints.ownWordsOnly':
     'Only your own lists of words are checked: this novel isn’t in Chinese.',
   'editor.report.opening.title': 'Opening checkup',

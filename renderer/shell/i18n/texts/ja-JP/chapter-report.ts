@@ -64,6 +64,7 @@ export const chapterReport = {
   'editor.report.hints.title': '文章の指摘',
   'editor.report.hints.empty': '文章の指摘はありません。',
   'editor.report.hints.jump': '押すとその場所へ',
+  'editor.report.hints.more': 'さらに表示',
   'editor.report.hints.ownWordsOnly': '中国語の作品ではないため、自分で登録した言葉だけをチェックします。',
   'editor.report.opening.title': '冒頭チェック',
   'editor.report.opening.subtitle': '最初の{count}章',

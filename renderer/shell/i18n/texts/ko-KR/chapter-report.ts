@@ -64,6 +64,7 @@ export const chapterReport = {
   'editor.report.hints.title': '문장 검사 항목',
   'editor.report.hints.empty': '문장 검사에서 나온 항목이 없습니다.',
   'editor.report.hints.jump': '누르면 그곳으로',
+  'editor.report.hints.more': '더 보기',
   'editor.report.hints.ownWordsOnly': '중국어 작품이 아니므로 직접 등록한 말만 검사합니다.',
   'editor.report.opening.title': '도입부 점검',
   'editor.report.opening.subtitle': '처음 {count}화',

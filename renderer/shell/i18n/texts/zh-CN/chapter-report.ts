@@ -60,6 +60,7 @@ export const chapterReport = {
   'editor.report.hints.title': '行文提示',
   'editor.report.hints.empty': '没有行文提示。',
   'editor.report.hints.jump': '点一处，就翻到那里',
+  'editor.report.hints.more': '显示更多',
   'editor.report.hints.ownWordsOnly': '这部作品不是中文的，所以只检查你自己列出的词。',
   'editor.report.opening.title': '开篇体检',
   'editor.report.opening.subtitle': '前 {count} 章',

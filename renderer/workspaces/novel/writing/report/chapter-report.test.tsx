@@ -177,19 +177,24 @@ test.each<[Partial<ChapterReport>, string[], boolean]>([
   expect(screen.queryByRole('button', { name: '更新故事记录' }) !== null).toBe(canSettle)
 })
 
-test('a short chapter, which has nothing to be compared with, gets level lines', async () => {
+test('a short chapter, whose texture has no course yet, gets its figures alone', async () => {
   const measures = {
     dialogueRatio: 0.2,
     sentenceLengthMean: 14,
     paragraphLengthMean: 40,
     lexicalDiversityMattr: 0.9,
   }
-  const points = [{ index: 0, start: 0, end: 600, charCount: 600, ...measures }]
-  await open({ density: { windowChars: 500, totalChars: 600, points, bands: null } })
+  const points = [0, 1].map((index) => ({
+    index,
+    start: 500 * index,
+    end: 500 * index + 500,
+    charCount: 500,
+    ...measures,
+  }))
+  await open({ density: { windowChars: 500, totalChars: 1000, points, bands: null } })
   const section = screen.getByRole('region', { name: '疏密' })
-  const lines = [...section.querySelectorAll('polyline')].map((line) => line.getAttribute('points'))
-  expect(lines).toEqual(Array(4).fill(expect.stringMatching(/^0,(\S+) 120,\1$/)))
-  expect(section.textContent).not.toContain('浅色一带')
+  expect(section.textContent).toContain('20%')
+  expect(section.querySelector('svg')).toBeNull()
 })
 
 test('issues that could not be read never count as none, and can be read again', async () => {

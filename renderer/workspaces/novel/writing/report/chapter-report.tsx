@@ -79,7 +79,7 @@ export function ChapterReportPanel({
       ref={panel}
       aria-label={title}
       onKeyDown={closeByKey}
-      className="absolute inset-y-0 end-0 z-1 flex w-80 shrink-0 flex-col border-s border-(--color-border) bg-(--color-background-surface) shadow-(--shadow-med) @min-[880px]/desk:static @min-[880px]/desk:shadow-none"
+      className="absolute inset-y-0 end-0 z-1 flex w-80 shrink-0 flex-col border-s border-t border-(--color-border) bg-(--color-background-surface) shadow-(--shadow-med) @min-[720px]/desk:static @min-[720px]/desk:shadow-none"
     >
       <header className="flex items-center gap-2 ps-5 pe-3.5 pt-5">
         <Heading level={3} accessibilityLevel={2} className="grow">

@@ -25,6 +25,8 @@ export function DensitySection({ density }: { density: NarrativeDensityCurve }) 
     if (measure === 'lexicalDiversityMattr') return decimals.format(value)
     return t('editor.report.density.characters', { count: Math.round(value).toLocaleString(lang) })
   }
+  // Between two values every line is straight, and says nothing.
+  const hasCourse = points.length > 2
   return (
     <ReportSection title={t('editor.report.density.title')}>
       {points.length === 0 ? (
@@ -45,11 +47,13 @@ export function DensitySection({ density }: { density: NarrativeDensityCurve }) 
                   </span>
                   <span className="shrink-0 tabular-nums">{format(measure, points.at(-1)![measure])}</span>
                 </div>
-                <Sparkline values={points.map((point) => point[measure])} band={bands?.[measure]} />
+                {hasCourse && (
+                  <Sparkline values={points.map((point) => point[measure])} band={bands?.[measure]} />
+                )}
               </li>
             ))}
           </ul>
-          {bands && <ReportNote>{t('editor.report.density.bandNote')}</ReportNote>}
+          {hasCourse && bands && <ReportNote>{t('editor.report.density.bandNote')}</ReportNote>}
         </>
       )}
     </ReportSection>
@@ -71,8 +75,7 @@ function Sparkline({ values, band }: SparklineProps) {
   const { min, max } = resolveScale(band ? [...values, band.low, band.high] : values)
   const heightOf = (value: number) =>
     HEIGHT - PADDING - ((value - min) / (max - min)) * (HEIGHT - 2 * PADDING)
-  // A short chapter has only one value, which is the same from one side to the other.
-  const heights = (values.length > 1 ? values : [...values, ...values]).map(heightOf)
+  const heights = values.map(heightOf)
   const step = WIDTH / (heights.length - 1)
   const [top, bottom] = band ? [heightOf(band.high), heightOf(band.low)] : [0, 0]
   return (
