@@ -200,7 +200,7 @@ test('every word that was called saved is there after the program was killed, on
   // Past the end of the prose lies the footer, which says what is saved.
   await prose().hover()
   await mouse.wheel(0, 400)
-  await program.page.getByText(/saved (yet|on)/i).waitFor()
+  await program.page.getByText(/saved (yet|\d)/i).waitFor()
 
   // A pause after each sentence, or a slow disk is never done before the next key.
   const sentences = Array.from({ length: 100 }, (_, index) => `Sentence ${index} of many. `)
@@ -208,7 +208,7 @@ test('every word that was called saved is there after the program was killed, on
   const typing = (async () => {
     for (const sentence of sentences) {
       await keyboard.type(sentence, { delay: 20 })
-      await program.page.getByText('Saved on this computer').waitFor()
+      await program.page.getByText(/^Saved \d/).waitFor()
       saved = (await prose().textContent()) ?? ''
     }
   })().catch(() => {})

@@ -94,7 +94,7 @@ test('no face of the prose stands twice in a row, or the browser would leave out
 test('the line that is written stays in sight above the footer, which counts its words at once', async () => {
   const { page } = program
   await page.keyboard.press('Control+End')
-  const footer = page.getByText(/Words today/)
+  const footer = page.getByText(/^\d+ today$/)
   for (let line = 0; line < 40; line++) await page.keyboard.press('Enter')
   await prose().hover()
   await expect

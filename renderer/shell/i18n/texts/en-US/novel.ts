@@ -97,7 +97,7 @@ export const novel = {
   'editor.footer.cursorPosition': '{count} before the cursor',
   'editor.footer.saving': 'Saving…',
   'editor.footer.saveFailed': 'Not saved. {error}',
-  'editor.footer.localSavedAt': 'Saved on this computer {time}',
+  'editor.footer.localSavedAt': 'Saved {time}',
   'editor.footer.localNotSaved': 'Not saved yet',
   'editor.footer.cloudSyncedAt': 'Synced {time}',
   'sync.health.state.unconfirmed': 'Not known if synced',

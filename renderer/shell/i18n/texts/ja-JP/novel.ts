@@ -98,7 +98,7 @@ export const novel = {
   'editor.footer.cursorPosition': 'カーソルまで：{count}',
   'editor.footer.saving': '保存中…',
   'editor.footer.saveFailed': '保存できませんでした。{error}',
-  'editor.footer.localSavedAt': '{time} このコンピューターに保存',
+  'editor.footer.localSavedAt': '{time} 保存済み',
   'editor.footer.localNotSaved': 'まだ保存されていません',
   'editor.footer.cloudSyncedAt': '{time} 同期済み',
   'sync.health.state.unconfirmed': '同期済みかどうか不明です',

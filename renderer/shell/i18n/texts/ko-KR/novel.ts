@@ -97,7 +97,7 @@ export const novel = {
   'editor.footer.cursorPosition': '커서 앞: {count}',
   'editor.footer.saving': '저장 중…',
   'editor.footer.saveFailed': '저장하지 못했습니다. {error}',
-  'editor.footer.localSavedAt': '{time} 이 컴퓨터에 저장됨',
+  'editor.footer.localSavedAt': '{time} 저장됨',
   'editor.footer.localNotSaved': '아직 저장 안 됨',
   'editor.footer.cloudSyncedAt': '{time} 동기화됨',
   'sync.health.state.unconfirmed': '동기화 여부를 알 수 없음',

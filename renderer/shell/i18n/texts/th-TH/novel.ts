@@ -96,7 +96,7 @@ export const novel = {
   'editor.footer.cursorPosition': 'ก่อนเคอร์เซอร์: {count}',
   'editor.footer.saving': 'กำลังบันทึก…',
   'editor.footer.saveFailed': 'บันทึกไม่สำเร็จ {error}',
-  'editor.footer.localSavedAt': 'บันทึกในเครื่องนี้ {time}',
+  'editor.footer.localSavedAt': 'บันทึกแล้ว {time}',
   'editor.footer.localNotSaved': 'ยังไม่ได้บันทึก',
   'editor.footer.cloudSyncedAt': 'ซิงค์แล้ว {time}',
   'sync.health.state.unconfirmed': 'ยังไม่ทราบว่าซิงค์แล้วหรือไม่',

@@ -18,7 +18,7 @@ interface WritingEditorFooterProps {
 
 const WORDS_A_MINUTE = 220
 /** What has no room beside the rest falls into a second line, which is out of sight. */
-const ONE_LINE = 'flex h-5 flex-wrap gap-x-4 overflow-hidden'
+const ONE_LINE = 'flex h-5 flex-wrap gap-x-4 overflow-hidden leading-5'
 
 /** How long the chapter is, and whether what was typed is safe. */
 export function WritingEditorFooter({
