@@ -14,6 +14,8 @@ interface SampleNovel {
   /** What is wrong with the first paragraph of the second chapter, and how to mend it. */
   reviewNote: string
   suggestion: string
+  /** What its author would write next. */
+  nextStep: string
   instructions: string
   chapters: { title: string; body: string }[]
 }
@@ -41,6 +43,7 @@ export async function readSampleNovel(language: ProjectLanguage): Promise<Sample
     description: field('description'),
     reviewNote: field('reviewNote'),
     suggestion: field('suggestion'),
+    nextStep: field('nextStep'),
     instructions: instructions.trim(),
     chapters: chapters.map((chapter) => {
       const titleEnd = chapter.indexOf('\n')
@@ -88,7 +91,12 @@ export function createSampleNovel(
   })
   updateProjectOpenState(
     connection,
-    { projectId, lastDestination: 'writing', lastOpenChapterId: chapterId, writingResumeNote: description },
+    {
+      projectId,
+      lastDestination: 'writing',
+      lastOpenChapterId: chapterId,
+      writingResumeNote: sample.nextStep,
+    },
     env,
   )
   return { projectId, chapterCount: chapters.length }
