@@ -61,17 +61,17 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
       {value && linked.length + candidates.length === 0 && (
         <p className="pt-2 text-(--color-text-secondary)">{t('editor.sidePanel.assetSyncEmpty')}</p>
       )}
-      <AssetNames caption={t('editor.sidePanel.linked')} count={linked.length} language={language}>
+      <AssetNames caption={t('editor.sidePanel.linked')} count={linked.length}>
         {linked.map(({ id, name }) => (
           <li key={id}>
-            <AssetLink projectId={projectId} asset={{ id, name }} />
+            <AssetLink projectId={projectId} asset={{ id, name }} language={language} />
           </li>
         ))}
       </AssetNames>
-      <AssetNames caption={t('editor.sidePanel.mayAppear')} count={candidates.length} language={language}>
+      <AssetNames caption={t('editor.sidePanel.mayAppear')} count={candidates.length}>
         {candidates.map((candidate) => (
           <li key={candidate.asset.id} className="flex min-h-7 items-center justify-between gap-2">
-            <AssetLink projectId={projectId} asset={candidate.asset} />
+            <AssetLink projectId={projectId} asset={candidate.asset} language={language} />
             <Button
               variant="ghost"
               size="sm"
@@ -93,11 +93,18 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
   )
 }
 
-function AssetLink({ projectId, asset }: { projectId: string; asset: { id: string; name: string } }) {
+interface AssetLinkProps {
+  projectId: string
+  asset: { id: string; name: string }
+  language: string
+}
+
+function AssetLink({ projectId, asset, language }: AssetLinkProps) {
   const openArtifact = useOpenProjectArtifact()
   return (
     <button
       type="button"
+      lang={language}
       onClick={() => openArtifact({ projectId, kind: 'asset', artifactId: asset.id })}
       className="manuscript text-start leading-7 wrap-anywhere hover:underline"
     >
@@ -109,16 +116,15 @@ function AssetLink({ projectId, asset }: { projectId: string; asset: { id: strin
 interface AssetNamesProps {
   caption: string
   count: number
-  language: string
   children: ReactNode
 }
 
-function AssetNames({ caption, count, language, children }: AssetNamesProps) {
+function AssetNames({ caption, count, children }: AssetNamesProps) {
   if (count === 0) return null
   return (
     <div className="mt-2">
       <Text type="supporting" as="p">{`${caption} · ${count}`}</Text>
-      <ul lang={language}>{children}</ul>
+      <ul>{children}</ul>
     </div>
   )
 }

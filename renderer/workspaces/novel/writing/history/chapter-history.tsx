@@ -19,7 +19,7 @@ export function ChapterHistory({
     <Popover
       label={label}
       placement="below"
-      alignment="end"
+      alignment="start"
       width={320}
       isOpen={isOpen}
       onOpenChange={setOpen}

@@ -72,7 +72,8 @@ export function ChapterRevisionDialog({
     >
       <div
         className="grid grid-cols-[212px_minmax(0,1fr)] bg-(--color-background-body)"
-        style={{ height: HEIGHT }}
+        // Where there is nothing to compare, one sentence needs no desk.
+        style={{ height: revisions?.length === 0 ? undefined : HEIGHT }}
       >
         <nav
           aria-labelledby="revisions-title"

@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import type { OpenChapter } from '../../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import {
@@ -52,7 +52,6 @@ export function ChapterAuthorNote({
 }) {
   const { t } = useTranslation()
   const note = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
-  const [hasFocus, setFocus] = useState(false)
   const label = t('editor.authorNote.label')
   const save = () => void draft.save().catch(() => {})
   return (
@@ -76,16 +75,11 @@ export function ChapterAuthorNote({
           isReadOnly={!note.isRead}
           value={note.value}
           onChange={(value) => draft.edit(value)}
-          onFocus={() => setFocus(true)}
-          onBlur={() => {
-            setFocus(false)
-            save()
-          }}
+          onBlur={save}
           className="mt-2"
         />
       )}
-      {/* It keeps its line, or what stands below would move away from under the pointer. */}
-      <Text type="supporting" as="p" className={hasFocus ? 'mt-1' : 'invisible mt-1'}>
+      <Text type="supporting" as="p" className="mt-1">
         {t('editor.authorNote.hint')}
       </Text>
       {note.hasFailed && (
