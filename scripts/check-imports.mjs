@@ -55,6 +55,7 @@ const TEST_SCENES = [
   'main/sync/histories/history.ts',
   'main/sync/synced-computer.ts',
   'main/tools/scripted-conversation.ts',
+  'main/web/pages/page-read-here.ts',
   'renderer/shell/data/scripted-news.ts',
 ]
 const isTest = (file) => /\.test\.tsx?$/.test(file) || TEST_SCENES.includes(file.split(sep).join('/'))

@@ -1,20 +1,12 @@
 import { join } from 'node:path'
 import { WebFetchError } from '../../network/index.ts'
 import { runThread } from '../../runtime/index.ts'
-import { type PageAnswer, type PageJob, type PageText, readPageText } from './page-text.ts'
+import type { PageAnswer, PageJob } from './page-text.ts'
 
-/** Below, a thread takes longer to start than the page to read. */
-const LONG_PAGE = 200_000
 const TIMEOUT_MS = 30_000
 
-/** What a page says; a long one is read off the main loop. */
-export async function extractPage(job: PageJob, signal: AbortSignal): Promise<PageText> {
-  const answer = await (job.source.length < LONG_PAGE ? readPageText(job) : readInThread(job, signal))
-  if (answer.ok) return answer.page
-  throw new WebFetchError(answer.code, answer.refusal)
-}
-
-async function readInThread(job: PageJob, signal: AbortSignal): Promise<PageAnswer> {
+/** Reads a page off the main loop, however short it is: whoever wrote it may have meant to hold the program up. */
+export async function readPageInThread(job: PageJob, signal: AbortSignal): Promise<PageAnswer> {
   signal.throwIfAborted()
   const entry = { file: join(import.meta.dirname, 'page-worker.js') }
   const spec = {

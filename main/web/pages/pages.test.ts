@@ -12,6 +12,8 @@ import { createResearchPageCache } from './page-cache.ts'
 import { readPageText } from './page-text.ts'
 import { readWebPage, type ReadWebPageOptions, type RenderPage } from './read-web-page.ts'
 
+vi.mock('./page-thread.ts', () => import('./page-read-here.ts'))
+
 const closing: (() => void)[] = []
 afterEach(() => {
   for (const close of closing.splice(0)) close()
@@ -298,4 +300,18 @@ test('a page that was read is at hand, also by the address to which it led', asy
   await load('a', { language })
   await load('a#/next', { language })
   expect(asked).toEqual(['a', 'b', 'a', 'a', 'a#/next'])
+})
+
+test('no page can hold up the program with what it repeats', async () => {
+  const many = (text: string, count: number) => text.repeat(count)
+  const media = classifyMediaType('text/html')
+  const sources = [
+    many('<title ', 28_000),
+    `<base href="/${'a'.repeat(100_000)}/">${many('<a href="b">c</a>', 6000)}`,
+    `<title>${many(' ', 190_000)}`,
+  ]
+  const before = performance.now()
+  for (const source of sources)
+    await readPageText({ source, media, url: 'https://a.com/b', language: 'en-US' })
+  expect(performance.now() - before).toBeLessThan(2000)
 })

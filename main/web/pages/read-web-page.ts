@@ -13,8 +13,8 @@ import type { CharsetFallback } from './decode-page.ts'
 import { mapPolicyError, toFetchError } from './failures.ts'
 import { publicWebLimiter } from './limiter.ts'
 import { classifyMediaType } from './media-type.ts'
-import type { PageText } from './page-text.ts'
-import { extractPage } from './page-thread.ts'
+import type { PageJob, PageText } from './page-text.ts'
+import { readPageInThread } from './page-thread.ts'
 
 export const WEB_FETCH_TIMEOUT_MS = 20_000
 /** A browser needs longer: it waits until nothing changes any more. */
@@ -135,6 +135,12 @@ async function readRendered(
   const url = shown.length > PUBLIC_URL_MAX_CHARS ? asked : shown
   const media = { kind: 'html', charset: null } as const
   return resultOf(url, await extractPage({ source, media, url, language }, deadline.signal))
+}
+
+async function extractPage(job: PageJob, signal: AbortSignal): Promise<PageText> {
+  const answer = await readPageInThread(job, signal)
+  if (answer.ok) return answer.page
+  throw new WebFetchError(answer.code, answer.refusal)
 }
 
 interface PlainPage {

@@ -163,5 +163,11 @@ function accessibleText(root: Html.Element): string {
   return text
 }
 
-const resolved = (address: string, base: string): string | undefined =>
-  URL.canParse(address, base) ? new URL(address, base).href : undefined
+/** Nobody follows a longer one, and a page with one for its base would write it behind each of its links. */
+const LONGEST_ADDRESS = 2048
+
+function resolved(address: string, base: string): string | undefined {
+  if (address.length > LONGEST_ADDRESS || !URL.canParse(address, base)) return undefined
+  const { href } = new URL(address, base)
+  return href.length > LONGEST_ADDRESS ? undefined : href
+}

@@ -18,6 +18,8 @@ vi.mock(
   () => import('../../research/measure/measured-here.ts'),
 )
 
+vi.mock('../pages/page-thread.ts', () => import('../pages/page-read-here.ts'))
+
 let talk: ScriptedConversation
 beforeEach(async () => {
   talk = await ScriptedConversation.start()
