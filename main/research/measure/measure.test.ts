@@ -130,6 +130,11 @@ test.each([
   ['「他说『走』」然后', 5],
   ['“Go,” he said, “now.” “Never', 7],
   ['"Go" and ”', 2],
+  ['« Va ! » Il part.', 3],
+  ['— Go, — he said. — Now.', 7],
+  ['—Vete —dijo él—. Ya.', 8],
+  ['- Đi! - anh nói.', 3],
+  ['——他走了。', 0],
 ])('in %j as many characters are spoken', (text, count) => {
   expect(measureReportText(text)).toBe(count)
 })

@@ -1,3 +1,4 @@
+import { findSpeech } from '../../../shared/lint/engine/index.ts'
 import { MAX_MEASURED_PARAGRAPHS, type ReportParagraphForm } from '../../../shared/research/index.ts'
 
 const HAS_PROSE = /[\p{L}\p{N}]/u
@@ -9,25 +10,14 @@ export const proseLength = (text: string): number =>
 export const paragraphsOf = (passages: readonly string[]): string[] =>
   passages.flatMap((passage) => passage.split(/[\r\n]+/)).filter(HAS_PROSE.test.bind(HAS_PROSE))
 
-const CLOSING: Record<string, string> = { '“': '”', '「': '」', '『': '』', '"': '"' }
-const MARKS = /["“”「」『』]/g
+const MARK = /^[-–—“「『«‘"]|[”」』»’"]$/g
 
-/** The characters that stand between quotation marks. What is quoted within a quotation counts once, what is never closed not at all. */
-export function measureReportText(text: string): number {
-  const open: string[] = []
-  let from = 0
-  let quoted = 0
-  for (const { 0: mark, index } of text.matchAll(MARKS)) {
-    if (mark === open.at(-1)) {
-      open.pop()
-      if (open.length === 0) quoted += proseLength(text.slice(from, index))
-    } else if (CLOSING[mark]) {
-      if (open.length === 0) from = index + 1
-      open.push(CLOSING[mark])
-    }
-  }
-  return quoted
-}
+/** The characters that are spoken, without the marks around them. What is never closed isn't. */
+export const measureReportText = (text: string): number =>
+  findSpeech(text).reduce(
+    (sum, { start, end }) => sum + proseLength(text.slice(start, end).replace(MARK, '')),
+    0,
+  )
 
 /** How long the paragraphs are and how much of each is spoken. Of very many, neighbours are added up. */
 export function fingerprint(paragraphs: readonly string[]): { paragraphs: number[]; dialogue: number[] } {
@@ -56,7 +46,7 @@ const ENDINGS: readonly [RegExp, ReportParagraphForm][] = [
 /** How a chapter begins, or how it ends. */
 export function paragraphForm(paragraph: string, edge: 'start' | 'end'): ReportParagraphForm {
   const text = paragraph.trim()
-  if ((edge === 'start' ? /^[“「『"]/ : /[”」』"]$/).test(text)) return 'dialogue'
+  if ((edge === 'start' ? /^[-–—“「『«‘"]/ : /[”」』»"]$|[\p{P}]’$/u).test(text)) return 'dialogue'
   const bare = text.replace(CLOSERS, '')
   return ENDINGS.find(([ending]) => ending.test(bare))?.[1] ?? 'statement'
 }

@@ -1,4 +1,4 @@
-import { findQuoteSpans, type QuoteSpan } from '../../../shared/lint/engine/index.ts'
+import { findSpeech, type QuoteSpan } from '../../../shared/lint/engine/index.ts'
 import { splitParagraphs } from '../../../shared/lint/index.ts'
 import {
   DENSITY_MEASURES,
@@ -30,7 +30,7 @@ export function computeNarrativeDensityCurve(
     group = []
   }
   groups.at(-1)!.push(...group)
-  const speech = mergeSpans(findQuoteSpans(fullText))
+  const speech = findSpeech(fullText)
   // The last group may be longer; measured over the same stretch, it is not judged by that.
   const mattrWindow = Math.max(2, Math.round(windowChars * 0.4))
   const points = groups.map((some, index) => buildPoint(index, some, speech, mattrWindow))
@@ -40,17 +40,6 @@ export function computeNarrativeDensityCurve(
 const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
 const mean = (values: readonly number[]): number => (values.length ? sum(values) / values.length : 0)
 const lengthOf = (spans: readonly TextSpan[]): number => sum(spans.map(({ text }) => text.length))
-
-/** Speech within speech counts once. They come by their beginnings. */
-function mergeSpans(spans: readonly QuoteSpan[]): QuoteSpan[] {
-  const merged: QuoteSpan[] = []
-  for (const { start, end } of spans) {
-    const last = merged.at(-1)
-    if (last && start <= last.end) last.end = Math.max(last.end, end)
-    else merged.push({ start, end })
-  }
-  return merged
-}
 
 function buildPoint(
   index: number,

@@ -141,12 +141,16 @@ function firstTurnItem(chapter: OpeningChapter): OpeningCheckupItem {
   return item(chapter, 'info', 'firstTurnPosition.found', { paragraph, total, percent })
 }
 
+/** Sums of fractions end in another last digit than what they are held against. */
+const ROUNDING = 1e-9
+
 function densityItem(chapter: OpeningChapter): OpeningCheckupItem {
   const { points, bands } = chapter.density
   if (!bands) return item(chapter, 'unavailable', 'densityProfile.tooShort')
   const isOutside = (point: (typeof points)[number]) =>
     DENSITY_MEASURES.some(
-      (measure) => point[measure] < bands[measure].low || point[measure] > bands[measure].high,
+      (measure) =>
+        point[measure] < bands[measure].low - ROUNDING || point[measure] > bands[measure].high + ROUNDING,
     )
   const count = points.filter(isOutside).length
   const total = points.length

@@ -135,7 +135,7 @@ async function readPreview(
             facts: [
               book.bookAuthor,
               t('ai.assistant.reference.chapters', { count: format(book.chapterCount) }),
-              t('common.charCount', { count: format(book.charCount) }),
+              t('ai.assistant.books.length', { count: format(book.charCount) }),
             ],
             text: t(book.hasText ? 'ai.assistant.reference.bookHere' : 'ai.assistant.reference.bookGone'),
           }

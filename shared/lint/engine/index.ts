@@ -9,6 +9,6 @@ export {
 } from './chapter-ending.ts'
 export { createLintEngine } from './create-engine.ts'
 export { normalizeSuppressedTerm } from './lexicon.ts'
-export { buildExcerpt, findQuoteSpans, type QuoteSpan } from './quotes.ts'
+export { buildExcerpt, findQuoteSpans, findSpeech, type QuoteSpan } from './quotes.ts'
 export { type LintRequest, type LintResponse, runLintRequest } from './run-request.ts'
 export { isBannedLexiconSeedOnly } from '../words/platform-words.ts'

@@ -38,6 +38,35 @@ export function findQuoteSpans(text: string): QuoteSpan[] {
   return spans.sort((one, other) => one.start - other.start)
 }
 
+/** Many languages begin speech with a dash in a line of its own, and set what the narrator says in between apart likewise. */
+const DASHED_LINE = /^[^\S\n]*([-–—])(?!\1)[^\n]*/gmu
+const DASHES: Readonly<Record<string, RegExp>> = { '-': / - /g, '–': /–/g, '—': /—/g }
+
+/** Everything that is spoken, in its order. Speech within speech is part of it. */
+export function findSpeech(text: string): QuoteSpan[] {
+  const merged: QuoteSpan[] = []
+  for (const { start, end } of [...findQuoteSpans(text), ...dashedSpeech(text)].sort(
+    (one, other) => one.start - other.start,
+  )) {
+    const last = merged.at(-1)
+    if (last && start <= last.end) last.end = Math.max(last.end, end)
+    else merged.push({ start, end })
+  }
+  return merged
+}
+
+function* dashedSpeech(text: string): Generator<QuoteSpan> {
+  for (const { 0: line, 1: dash, index } of text.matchAll(DASHED_LINE)) {
+    const first = line.indexOf(dash!) + 1
+    const turns = Array.from(line.slice(first).matchAll(DASHES[dash!]!), (turn) => first + turn.index)
+    const edges = [first - 1, ...turns, line.length]
+    // A line of dashes alone parts two scenes.
+    if (!/\p{L}/u.test(line)) continue
+    for (let at = 0; at + 1 < edges.length; at += 2)
+      yield { start: index + edges[at]!, end: index + edges[at + 1]! }
+  }
+}
+
 const ELLIPSIS = '…'
 
 /** The words of a range, cut when they are many. */

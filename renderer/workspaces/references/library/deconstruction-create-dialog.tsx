@@ -15,7 +15,6 @@ import {
   TaskDialog,
   Textarea,
   useClock,
-  useLength,
   useTranslation,
   type UnsavedForm,
   useUnsavedForm,
@@ -262,13 +261,12 @@ function BookOnWeb({ form, isAttempted }: BookOnWebProps) {
 }
 
 function SourceFacts({ source }: { source: ReferenceSourceSummary }) {
-  const { t } = useTranslation()
-  const length = useLength()
+  const { t, lang } = useTranslation()
   const now = useClock()
   if (!source.hasText) return t('deconstruction.create.textGone')
   return [
     t('deconstruction.create.chapters', { count: source.chapterCount }),
-    length(source.charCount, undefined),
+    t('ai.assistant.books.length', { count: source.charCount.toLocaleString(lang) }),
     formatFriendlyDate(source.createdAt, t, now),
   ].join(' · ')
 }

@@ -9,6 +9,7 @@ export const books = {
   'ai.assistant.books.known': 'You have imported this book before. It keeps its title and author.',
   'ai.assistant.books.notInNovel': 'Books can’t be taken apart in a novel’s conversation.',
   'ai.assistant.books.takeApartThere': 'Go on in a new conversation',
+  'ai.assistant.books.length': '{count} {count|character|characters}',
   'ai.assistant.books.several': 'One book at a time: choose a single file.',
   'ai.assistant.composer.refGroupBooks': 'Reference works',
   'ai.assistant.composer.refTypeBook': 'Book',

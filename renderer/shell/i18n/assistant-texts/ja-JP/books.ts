@@ -10,6 +10,7 @@ export const books = {
   'ai.assistant.books.known': 'この本は以前に読み込まれています。タイトルと著者はそのまま使います。',
   'ai.assistant.books.notInNovel': '作品についての会話では、本の分析はできません。',
   'ai.assistant.books.takeApartThere': '新しい会話で続ける',
+  'ai.assistant.books.length': '{count}文字（記号込み）',
   'ai.assistant.books.several': '一度に分析できる本は1冊です。ファイルを1つだけ選んでください。',
   'ai.assistant.composer.refGroupBooks': '参考作品',
   'ai.assistant.composer.refTypeBook': '本',

@@ -9,6 +9,7 @@ export const books = {
   'ai.assistant.books.known': '전에 가져온 책입니다. 제목과 저자를 그대로 씁니다.',
   'ai.assistant.books.notInNovel': '작품에 대한 대화에서는 책을 분석할 수 없습니다.',
   'ai.assistant.books.takeApartThere': '새 대화에서 계속',
+  'ai.assistant.books.length': '{count}자(부호 포함)',
   'ai.assistant.books.several': '한 번에 한 권만 분석할 수 있습니다. 파일을 하나만 선택하세요.',
   'ai.assistant.composer.refGroupBooks': '참고 작품',
   'ai.assistant.composer.refTypeBook': '책',

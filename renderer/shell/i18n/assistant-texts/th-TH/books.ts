@@ -9,6 +9,7 @@ export const books = {
   'ai.assistant.books.known': 'คุณเคยนำเข้าหนังสือเล่มนี้แล้ว จึงใช้ชื่อและผู้แต่งเดิม',
   'ai.assistant.books.notInNovel': 'วิเคราะห์หนังสือในการสนทนาเกี่ยวกับนิยายไม่ได้',
   'ai.assistant.books.takeApartThere': 'ไปต่อในการสนทนาใหม่',
+  'ai.assistant.books.length': '{count} อักขระ',
   'ai.assistant.books.several': 'วิเคราะห์ได้ครั้งละหนึ่งเล่ม โปรดเลือกไฟล์เดียว',
   'ai.assistant.composer.refGroupBooks': 'ผลงานอ้างอิง',
   'ai.assistant.composer.refTypeBook': 'หนังสือ',

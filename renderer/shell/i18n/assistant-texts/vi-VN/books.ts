@@ -9,6 +9,7 @@ export const books = {
   'ai.assistant.books.known': 'Bạn đã từng nhập cuốn sách này. Tên sách và tác giả được giữ nguyên.',
   'ai.assistant.books.notInNovel': 'Không thể phân tích sách trong cuộc trò chuyện về một tác phẩm.',
   'ai.assistant.books.takeApartThere': 'Tiếp tục trong cuộc trò chuyện mới',
+  'ai.assistant.books.length': '{count} ký tự',
   'ai.assistant.books.several': 'Mỗi lần chỉ phân tích được một cuốn. Vui lòng chọn một tệp.',
   'ai.assistant.composer.refGroupBooks': 'Tác phẩm tham khảo',
   'ai.assistant.composer.refTypeBook': 'Sách',

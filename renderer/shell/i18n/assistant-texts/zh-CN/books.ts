@@ -6,6 +6,7 @@ export const books = {
   'ai.assistant.books.known': '这本书以前导入过，接着用原来的书名和作者。',
   'ai.assistant.books.notInNovel': '在作品的会话里不能拆书。',
   'ai.assistant.books.takeApartThere': '到新会话里拆',
+  'ai.assistant.books.length': '{count} 字符',
   'ai.assistant.books.several': '一次只能拆一本书，请只选一个文件。',
   'ai.assistant.composer.refGroupBooks': '参考作品',
   'ai.assistant.composer.refTypeBook': '书籍',
