@@ -2,6 +2,7 @@
 export * from './analysis.ts'
 export { researchBookIdentity } from './book-identity.ts'
 export * from './books.ts'
+export * from './chapter-numbers.ts'
 export {
   type LegacyResearchReport,
   legacyResearchReportSchema,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ReferenceSource } from '../../../shared/research/index.ts'
+import { chapterNumbers, type ReferenceSource } from '../../../shared/research/index.ts'
 import { DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { readRunTurnContext, type ToolInstance } from '../../assistant/record/index.ts'
@@ -25,7 +25,8 @@ const input = z
       .strictObject({
         author: z.string().max(80).optional(),
         createdAt: count.optional(),
-        number: z.int().min(1).optional(),
+        number: z.int().min(1).optional().describe('As in the book'),
+        place: z.int().min(1).optional().describe('Of what has no number'),
       })
       .optional(),
     chapter: z.string().max(300).optional().describe('Exact chapter title'),
@@ -35,7 +36,7 @@ const input = z
     indexLimit: z.int().min(1).max(100).optional(),
   })
   .superRefine(({ chapter, filter, offset, limit, indexOffset, indexLimit }, context) => {
-    const isText = chapter !== undefined || filter?.number !== undefined
+    const isText = chapter !== undefined || filter?.number !== undefined || filter?.place !== undefined
     if (isText && (indexOffset !== undefined || indexLimit !== undefined)) {
       context.addIssue('Text uses offset/limit. Omit indexOffset/indexLimit.')
     }
@@ -112,27 +113,33 @@ function chooseChapter(
   { chapters, title }: ReferenceSource,
   { chapter, filter }: Input,
 ): Chapter | undefined {
-  const number = filter?.number
-  if (chapter === undefined && number === undefined) return undefined
-  const matching = chapters.filter(
-    (one) =>
-      (chapter === undefined || one.title === chapter) &&
-      (number === undefined || one.ordinal + 1 === number),
-  )
+  const { number, place } = filter ?? {}
+  if (chapter === undefined && number === undefined && place === undefined) return undefined
+  const numberOf = chapterNumbers(chapters)
+  const isThere = ({ ordinal }: Chapter) =>
+    (number === undefined || numberOf(ordinal) === number) && (place === undefined || ordinal + 1 === place)
+  const matching = chapters.filter((one) => (chapter === undefined || one.title === chapter) && isThere(one))
   if (matching.length === 1) return matching[0]
-  const near = matching.length > 0 ? matching : chapters.filter((one) => one.ordinal + 1 === number)
+  const near = matching.length > 0 ? matching : chapters.filter(isThere)
   throw new DocumentError('CHOOSE_CHAPTER', 'Choose a chapter by its original title and number.', {
     modelView: {
       totalChapters: chapters.length,
-      candidates: near.slice(0, 10).map((one) => ({ name: title, filter: { number: one.ordinal + 1 } })),
+      candidates: near.slice(0, 10).map((one) => ({ name: title, filter: placeOf(one, numberOf) })),
     },
   })
+}
+
+/** By what a chapter is asked for: its number, or its place where it has none. */
+function placeOf({ ordinal }: Chapter, numberOf: ReturnType<typeof chapterNumbers>) {
+  const number = numberOf(ordinal)
+  return number === null ? { place: ordinal + 1 } : { number }
 }
 
 function readIndex(source: ReferenceSource, { filter, indexOffset = 0, indexLimit = 30 }: Input) {
   const { title, bookAuthor, chapters } = source
   const page = chapters.slice(indexOffset, indexOffset + indexLimit)
   const end = indexOffset + page.length
+  const numberOf = chapterNumbers(chapters)
   return {
     status: 'available',
     name: title,
@@ -141,7 +148,7 @@ function readIndex(source: ReferenceSource, { filter, indexOffset = 0, indexLimi
     chapters: page.map((chapter) => ({
       title: chapter.title,
       characters: chapter.charCount,
-      read: { name: title, filter: { ...filter, number: chapter.ordinal + 1 } },
+      read: { name: title, filter: { ...filter, ...placeOf(chapter, numberOf) } },
     })),
     nextOffset: end < chapters.length ? end : null,
     hasMore: end < chapters.length,
@@ -188,7 +195,7 @@ async function readChapter(
     status: 'available',
     name: source.title,
     chapter: chapter.title,
-    number: chapter.ordinal + 1,
+    ...placeOf(chapter, chapterNumbers(source.chapters)),
     offset: start,
     end,
     totalChars,

@@ -3,6 +3,7 @@ import {
   ANALYSIS_SHAPES,
   analysisDraftSchema,
   researchReportPublicationSchema,
+  withChapterPlaces,
 } from '../../../shared/research/index.ts'
 import { isLanguage } from '../../../shared/text/index.ts'
 import { digestOf, DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
@@ -210,7 +211,8 @@ async function publish(
   })
   const { metadata } = publication.analysis
   const language = metadata?.language ?? (isLanguage(config.language) ? config.language : 'en-US')
-  const measured = await measureReport({ analysis: publication.analysis, material, language }, context.signal)
+  const analysis = withChapterPlaces(publication.analysis, source?.chapters ?? [])
+  const measured = await measureReport({ analysis, material, language }, context.signal)
   if ('mismatch' in measured) throw new DocumentError('QUOTATION_MISMATCH', measured.mismatch)
 
   return context.write((connection) => {

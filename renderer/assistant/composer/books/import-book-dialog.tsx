@@ -1,11 +1,13 @@
+import { useMemo } from 'react'
 import {
   BOOK_AUTHOR_MAX_CHARS,
   BOOK_TITLE_MAX_CHARS,
+  chapterNumbers,
   type ReferencePreview,
   type ReferenceSourceSummary,
 } from '../../../../shared/research/index.ts'
 import { Button, Heading, Text, TextInput, useWindowedRows } from '../../../kit/index.ts'
-import { FileButton, StatusMessage, TaskDialog, useLength, useTranslation } from '../../../shell/index.ts'
+import { FileButton, StatusMessage, TaskDialog, useTranslation } from '../../../shell/index.ts'
 import { useReferenceImport } from './use-reference-import.ts'
 
 interface ImportBookDialogProps {
@@ -16,8 +18,7 @@ interface ImportBookDialogProps {
 
 /** Shows how a book divides into chapters before the assistant reads it. */
 export function ImportBookDialog({ given, onClose, onImported }: ImportBookDialogProps) {
-  const { t } = useTranslation()
-  const length = useLength()
+  const { t, lang } = useTranslation()
   const book = useReferenceImport(given, onImported)
   const { file, preview, isKnown, isReading, refusalKey, commit } = book
   const isDisabled = commit.isPending
@@ -98,7 +99,7 @@ export function ImportBookDialog({ given, onClose, onImported }: ImportBookDialo
           <section aria-labelledby="book-chapters">
             <Heading level={4} accessibilityLevel={3} id="book-chapters" aria-live="polite">
               {t('import.dialog.detected', { count: preview.chapters.length })} ·{' '}
-              {length(preview.charCount, undefined)}
+              {t('ai.assistant.books.length', { count: preview.charCount.toLocaleString(lang) })}
             </Heading>
             <Chapters
               chapters={
@@ -118,7 +119,8 @@ export function ImportBookDialog({ given, onClose, onImported }: ImportBookDialo
 const ROW_HEIGHT = 54
 
 function Chapters({ chapters }: Pick<ReferencePreview, 'chapters'>) {
-  const length = useLength()
+  const { t, lang } = useTranslation()
+  const numberOf = useMemo(() => chapterNumbers(chapters), [chapters])
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLOListElement>({
     count: chapters.length,
     rowHeight: ROW_HEIGHT,
@@ -134,11 +136,11 @@ function Chapters({ chapters }: Pick<ReferencePreview, 'chapters'>) {
               className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-baseline gap-x-3 ps-(--container-padding-inline-start) pe-(--container-padding-inline-end) py-1.5 not-first:border-t not-first:border-(--color-border)"
             >
               <span className="min-w-4 text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
-                {ordinal + 1}
+                {numberOf(ordinal)}
               </span>
               <span className="manuscript truncate font-semibold">{title}</span>
               <span className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
-                {length(charCount, undefined)}
+                {t('ai.assistant.books.length', { count: charCount.toLocaleString(lang) })}
               </span>
               <p className="manuscript col-start-2 col-end-4 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)">
                 {excerpt}

@@ -11,29 +11,26 @@ export interface ChapterTick {
   label: string
 }
 
-/** Which chapters are numbered below a figure, so that no number runs into the next one. */
-export function chapterTicks(
-  chapters: readonly Pick<MeasuredChapter, 'ordinal'>[],
-  width: number,
-): ChapterTick[] {
-  const step = width / chapters.length
+/** Which chapters are numbered below a figure, so that no number runs into the next one. A title page has none. */
+export function chapterTicks(numbers: readonly (number | null)[], width: number): ChapterTick[] {
+  const step = width / numbers.length
   const interval = INTERVALS.find((every) => step * every >= LABEL_PX) ?? INTERVALS.at(-1)!
-  const labelled = chapters.flatMap(({ ordinal }, index) => ((ordinal + 1) % interval === 0 ? index : []))
-  const [first] = labelled
-  if (chapters.length > 0 && (first === undefined || first * step > FIRST_LABEL_PX)) labelled.unshift(0)
-  return labelled.map((index) => ({
-    x: (index + 0.5) * step,
-    label: String(chapters[index]!.ordinal + 1),
-  }))
+  const labelled = numbers.flatMap((number, index) =>
+    number !== null && number % interval === 0 ? index : [],
+  )
+  const begin = numbers.findIndex((number) => number !== null)
+  const [first = Number.POSITIVE_INFINITY] = labelled
+  if (begin >= 0 && (first - begin) * step > FIRST_LABEL_PX) labelled.unshift(begin)
+  return labelled.map((index) => ({ x: (index + 0.5) * step, label: String(numbers[index]) }))
 }
 
 /** The chapter under the pointer; in a long book several share a pixel. */
 export const chapterAt = (offset: number, width: number, count: number): number =>
   Math.min(count - 1, Math.max(0, Math.floor((offset / width) * count)))
 
-/** The column of a chapter by its number. One that was not read lies where the next one stands that was. */
-export function columnOf(chapters: readonly Pick<MeasuredChapter, 'ordinal'>[], number: number): number {
-  const column = chapters.findIndex(({ ordinal }) => ordinal + 1 >= number)
+/** The column of a chapter by its place, from 1. One that was not read lies where the next one stands that was. */
+export function columnOf(chapters: readonly Pick<MeasuredChapter, 'ordinal'>[], place: number): number {
+  const column = chapters.findIndex(({ ordinal }) => ordinal + 1 >= place)
   return column < 0 ? chapters.length - 1 : column
 }
 

@@ -3,7 +3,7 @@ import { Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { chapterAt, chapterTicks, type MeasuredChapter } from './chapter-axis.ts'
 import { Glyph, type GlyphName } from './glyph.tsx'
-import { namedChapter } from './named.ts'
+import { namedChapter, numbersOf } from './named.ts'
 import { barsPath, heatPaths } from './shapes.ts'
 
 interface TrackOf<Kind extends string> {
@@ -39,6 +39,7 @@ interface ChapterTracksProps {
 
 /** What a book does from chapter to chapter, one row below the other. */
 export function ChapterTracks({ chapters, tracks, label }: ChapterTracksProps) {
+  const { t } = useTranslation()
   const [plot, width] = useMeasuredWidth()
   const [focused, setFocused] = useState<number>()
   const last = chapters.length - 1
@@ -88,7 +89,7 @@ export function ChapterTracks({ chapters, tracks, label }: ChapterTracksProps) {
                     style={{ insetInlineStart: focused * step, width: Math.max(2, step) }}
                   />
                   <ChartTip
-                    chapter={chapters[focused]!}
+                    name={namedChapter(chapters[focused]!, chapters, t)}
                     tracks={tracks}
                     index={focused}
                     x={(focused + 1) * step}
@@ -118,7 +119,10 @@ function TrackLabel({ track }: { track: ChapterTrack }) {
 function ChapterAxis({ chapters, width }: { chapters: readonly MeasuredChapter[]; width: number }) {
   return (
     <svg width={width} height={20} className="chapter-axis" aria-hidden="true">
-      {chapterTicks(chapters, width).map(({ x, label }) => (
+      {chapterTicks(
+        chapters.map(({ ordinal }) => numbersOf(chapters)(ordinal)),
+        width,
+      ).map(({ x, label }) => (
         <text key={label} x={x} y={14} textAnchor="middle">
           {label}
         </text>
@@ -212,19 +216,18 @@ function trackValue(track: ChapterTrack, index: number): string {
 }
 
 interface ChartTipProps {
-  chapter: MeasuredChapter
+  name: string
   tracks: readonly ChapterTrack[]
   index: number
   x: number
   width: number
 }
 
-function ChartTip({ chapter, tracks, index, x, width }: ChartTipProps) {
-  const { t } = useTranslation()
+function ChartTip({ name, tracks, index, x, width }: ChartTipProps) {
   const place = x > width * 0.62 ? { right: Math.max(0, width - x + 10) } : { left: x + 10 }
   return (
     <div className="chart-tip" style={place} role="status">
-      <p>{namedChapter(chapter, t)}</p>
+      <p>{name}</p>
       <dl>
         {tracks.map((track) => {
           const value = trackValue(track, index)

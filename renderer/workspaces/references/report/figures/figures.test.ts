@@ -11,7 +11,10 @@ test.each([
   [3, 600, ['1', '2', '3']],
   [2000, 500, ['1', '200', '400']],
 ])('of %i chapters on %i px those are numbered that have room', (count, width, first) => {
-  const ticks = chapterTicks(chapters(count), width)
+  const ticks = chapterTicks(
+    chapters(count).map(({ ordinal }) => ordinal + 1),
+    width,
+  )
   expect(ticks.slice(0, 3).map(({ label }) => label)).toEqual(first)
 })
 

@@ -116,7 +116,10 @@ function CastTracks({ snapshot }: FigureProps) {
   )
   const table = useMemo(
     () => ({
-      head: [t('reportReader.figure.person'), ...chapters.map((chapter) => namedChapter(chapter, t))],
+      head: [
+        t('reportReader.figure.person'),
+        ...chapters.map((chapter) => namedChapter(chapter, chapters, t)),
+      ],
       rows: people.map(({ name, mentions }) => [name, ...mentions]),
     }),
     [people, chapters, t],

@@ -28,7 +28,7 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
   const starts = startsOf(chapter.paragraphs)
   return (
     <ReportFigure
-      title={t('reportReader.figure.openingRuler', { chapter: namedChapter(chapter, t) })}
+      title={t('reportReader.figure.openingRuler', { chapter: namedChapter(chapter, chapters, t) })}
       legend={
         <>
           <span>

@@ -2,6 +2,7 @@ import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { chapterTicks, columnOf } from './chapter-axis.ts'
+import { namedChapter, numbersOf } from './named.ts'
 import { ReportFigure } from './report-figure.tsx'
 
 const TALLEST_PX = 96
@@ -15,6 +16,14 @@ export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
   const { chapters } = statistics
   if (promises.length === 0 || chapters.length === 0) return null
 
+  const nameOf = (place: number) => {
+    const ordinal = place - 1
+    return namedChapter(
+      { ordinal, title: chapters.find((one) => one.ordinal === ordinal)?.title },
+      chapters,
+      t,
+    )
+  }
   const step = width / chapters.length
   const xOf = (chapter: number) => (columnOf(chapters, chapter) + 0.5) * step
   const arcs = promises
@@ -32,7 +41,11 @@ export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
       title={t('reportReader.figure.promises')}
       table={{
         head: [t('reportReader.figure.promise'), t('reportReader.beat.setup'), t('reportReader.beat.payoff')],
-        rows: promises.map(({ label, setup, payoff }) => [label, setup, payoff ?? '–']),
+        rows: promises.map(({ label, setup, payoff }) => [
+          label,
+          nameOf(setup),
+          payoff === undefined ? '–' : nameOf(payoff),
+        ]),
       }}
     >
       <div ref={plot}>
@@ -66,7 +79,10 @@ export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
                 </g>
               )
             })}
-            {chapterTicks(chapters, width).map(({ x, label }) => (
+            {chapterTicks(
+              chapters.map(({ ordinal }) => numbersOf(chapters)(ordinal)),
+              width,
+            ).map(({ x, label }) => (
               <text key={label} className="tick" x={x} y={base + 18} textAnchor="middle">
                 {label}
               </text>

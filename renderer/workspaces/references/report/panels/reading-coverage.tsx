@@ -47,10 +47,9 @@ export function ReadingCoverage({ scope, chapters }: ReadingCoverageProps) {
       </div>
       <p className="mt-2 tabular-nums" aria-live="polite">
         {hovered
-          ? [
-              namedChapter({ ordinal: hovered.ordinal, title: hovered.title ?? '' }, t),
-              t(`reportReader.coverageState.${hovered.state}`),
-            ].join(' · ')
+          ? [namedChapter(hovered, chapters, t), t(`reportReader.coverageState.${hovered.state}`)]
+              .filter(Boolean)
+              .join(' · ')
           : summary}
       </p>
     </>
