@@ -103,8 +103,9 @@ test('a page that means an earlier manuscript never gets the one that took its p
   })
 })
 
-test('a Chinese novel of ten million characters is not too large', () => {
+test('a Chinese novel of ten million characters is not too large, nor is a line of as many marks', () => {
   expect(split(txt('潮'.repeat(10_000_000)))).toHaveLength(1)
+  expect(split(txt('☆'.repeat(10_000_000)))).toHaveLength(1)
 })
 
 test.each([

@@ -102,6 +102,7 @@ const SERIAL_PATTERN =
 
 /** Whether a line is a heading where none reads as usual. */
 export function isSerialHeading(line: string, language: ProjectLanguage): boolean {
+  if (line.length > 2 * LONGEST_HEADING) return false
   const plain = line.replace(ORNAMENTS, '')
   return (
     isHeading(plain, language) || (language === 'zh-CN' && isHeadingLike(plain, SERIAL_PATTERN, language))
