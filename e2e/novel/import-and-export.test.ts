@@ -51,6 +51,9 @@ test('an old manuscript becomes a novel, is written on, and comes back from its 
   await dialog.getByRole('checkbox', { name: 'Join to previous' }).last().check()
   await dialog.getByRole('button', { name: 'Import' }).click()
   await button('Writing').click()
+  // It opens where its author may want to go on, which is its end.
+  await page.getByText('阿银婆的抽屉', { exact: true }).click()
+  await prose().getByText('阿银婆留下两只鸡').waitFor()
   await expect.poll(() => prose().getAttribute('contenteditable')).toBe('true')
   await prose().click()
   await page.keyboard.press('Control+End')
