@@ -17,7 +17,7 @@ import {
   sha256,
 } from '../documents/index.ts'
 import { getTodayGoal, listActivities } from '../goals/index.ts'
-import { listOutlineNodes } from '../outline/index.ts'
+import { createOutlineNode, listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import { createProject, getProject } from '../projects/index.ts'
 import {
@@ -288,4 +288,28 @@ test('a chapter with a finished body owes the cloud all of it, and nothing to it
   )
   expect(listChaptersWithUnfoldedJournal(connection, projectId)).toEqual([])
   expect(getTodayGoal(connection, projectId, false, env)?.currentWordCount).toBe(0)
+})
+
+test('chapters that were put into another volume by mistake stand where they stood once they are back', () => {
+  const chapters = new Map(['A', 'B', 'C', 'D', 'E'].map((title) => [title, create(title)]))
+  const home = chapters.get('A')!.volumeId
+  const away = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'Later' }).id
+  const move = (title: string, volumeId: string) =>
+    updateChapter(connection, { id: chapters.get(title)!.id, volumeId })
+  const order = () =>
+    listChapters(connection, projectId)
+      .map(({ title }) => title)
+      .join('')
+  for (const [left = '', back = ''] of [
+    ['C', 'C'],
+    ['A', 'A'],
+    ['CD', 'CD'],
+    ['CD', 'DC'],
+    ['DCB', 'CDB'],
+    ['ABCDE', 'ECADB'],
+  ]) {
+    for (const title of left) move(title, away)
+    for (const title of back) move(title, home)
+    expect([left, back, order()]).toEqual([left, back, 'ABCDE'])
+  }
 })

@@ -41,8 +41,13 @@ export function renumberChapters(
 }
 
 /** For chapters that come in another order than before: what holds at the end of the book follows from it. */
-export function reorderChapters(connection: Connection, projectId: string, env: Env): void {
-  renumberChapters(connection, projectId, env)
+export function reorderChapters(
+  connection: Connection,
+  projectId: string,
+  env: Env,
+  newcomerId: string | null = null,
+): void {
+  renumberChapters(connection, projectId, env, newcomerId)
   novelPorts.rebuildStoryProjections(connection, projectId)
 }
 

@@ -15,6 +15,7 @@ import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
 import { closeGap, readNeighbours } from '../recovery/index.ts'
 import { hashChapterContent, NO_TEXT } from './chapter-row.ts'
+import { findPlace, notePlace } from './left-places.ts'
 import { nextNumberIn, renumberChapters, reorderChapters } from './numbering.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
@@ -153,17 +154,29 @@ export function updateChapter(
   const fields = Object.keys(next) as (keyof typeof next)[]
   if (fields.every((field) => next[field] === current[field])) return current
   const isMoved = next.volumeId !== current.volumeId
-  if (isMoved) closeGap(connection, id, readNeighbours(connection, current.projectId, id))
+  let orderIndex = current.orderIndex
+  if (isMoved) {
+    const neighbours = readNeighbours(connection, current.projectId, id)
+    closeGap(connection, id, neighbours)
+    orderIndex = findPlace(connection, id, next.volumeId) ?? orderIndex
+    const { volumeId } = current
+    notePlace(
+      connection,
+      { chapterId: id, volumeId, follows: neighbours.follows_chapter_id ?? volumeId },
+      env,
+    )
+  }
 
   connection
     .prepare(
-      `UPDATE chapters SET title = ?, volume_id = ?, outline_summary = ?, estimated_word_count = ?,
+      `UPDATE chapters SET title = ?, volume_id = ?, order_index = ?, outline_summary = ?, estimated_word_count = ?,
          author_note = ?, updated_at = ?, version = version + 1
        WHERE id = ?`,
     )
     .run(
       next.title,
       next.volumeId,
+      orderIndex,
       next.outlineSummary || null,
       next.estimatedWordCount,
       next.authorNote || null,
@@ -171,7 +184,7 @@ export function updateChapter(
       id,
     )
   recordRaisedVersion(connection, 'chapters', id, 'update', env)
-  if (isMoved) reorderChapters(connection, current.projectId, env)
+  if (isMoved) reorderChapters(connection, current.projectId, env, id)
   const chapter = readChapter(connection, id)
   if (!chapter) throw new Error('Updated chapter could not be read back.')
   if (chapter.title !== current.title) {

@@ -30,6 +30,8 @@ export const SETTING_KEYS = {
   unfinishedPurges: 'novel.unfinished-purges',
   /** Until when novels stay in the trash. */
   novelsInTrash: 'novel.novels-in-trash',
+  /** Where chapters stood in volumes that they have left. */
+  leftPlaces: 'novel.left-places',
   /** When the trash was last looked through. */
   lastLookAtTrash: 'novel.last-look-at-trash',
 

@@ -49,7 +49,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     // One that opens takes it by itself.
     if (chapterId === shown.id) focusProse()
   }
-  const outline = useOutlineDialogs(projectId, novel, openChapter)
+  const outline = useOutlineDialogs(projectId, novel, shown.id, openChapter)
   const { dialog: deletionDialog, handleDeleteChapter } = useChapterActions(novel, shown, focusProse)
   const { arrangement, chapters } = novel
 

@@ -13,6 +13,7 @@ type OpenDialog = { kind: 'chapter'; chapter?: ChapterSummary } | { kind: 'volum
 export function useOutlineDialogs(
   projectId: string,
   { arrangement, refresh }: WrittenChapters,
+  shownChapterId: string | undefined,
   selectChapter: (chapterId: string) => void,
 ): {
   dialog: ReactNode
@@ -23,6 +24,9 @@ export function useOutlineDialogs(
   openVolume: (volumeId?: string) => void
 } {
   const volumes = arrangement.volumes.map(({ volume }) => volume)
+  const shownVolume = arrangement.volumes.find(({ chapters }) =>
+    chapters.some(({ id }) => id === shownChapterId),
+  )
   const [chosen, setOpen] = useState<OpenDialog>()
   const [newVolumeId, setNewVolumeId] = useState<string>()
   // The command palette asks from anywhere, also before this page is there.
@@ -62,6 +66,7 @@ export function useOutlineDialogs(
           projectId={projectId}
           chapter={chapter}
           volumes={volumes}
+          shownVolumeId={shownVolume?.volume.id}
           onSaved={async (saved, typedOn) => {
             await refresh()
             if (chapter) return

@@ -13,6 +13,8 @@ interface ChapterDialogProps {
   /** The chapter to change; without it a new one is planned. */
   chapter?: ChapterSummary
   volumes: readonly Pick<OutlineNode, 'id' | 'title'>[]
+  /** That of the chapter beside which the dialog stands: a new one is planned there first. */
+  shownVolumeId?: string
   /** `typedOn` answers what the author has typed since, which belongs into a new chapter. */
   onSaved: (chapter: ChapterDetail, typedOn: () => Promise<string>) => Promise<void>
   onClose: () => void
@@ -21,14 +23,21 @@ interface ChapterDialogProps {
 const LATEST_VOLUME = 'none'
 const WORDS = { usual: USUAL_CHAPTER_WORD_COUNT, least: 500 }
 
-export function ChapterDialog({ projectId, chapter, volumes, onSaved, onClose }: ChapterDialogProps) {
+export function ChapterDialog({
+  projectId,
+  chapter,
+  volumes,
+  shownVolumeId,
+  onSaved,
+  onClose,
+}: ChapterDialogProps) {
   const { t } = useTranslation()
   /** Null stands for the latest one. */
   const knownVolume = (wanted: string | null | undefined) =>
     volumes.find(({ id }) => id === wanted)?.id ?? null
   const planOf = (stored: ChapterSummary | undefined) => ({
     title: stored?.title ?? '',
-    volumeId: knownVolume(stored?.volumeId),
+    volumeId: knownVolume(stored ? stored.volumeId : shownVolumeId),
     estimatedWordCount: (stored?.estimatedWordCount || WORDS.usual) as number | null,
     outlineSummary: stored?.outlineSummary ?? '',
   })

@@ -27,13 +27,14 @@ afterEach(() => {
 
 const lamp = { id: 'lamp', title: 'Lamp', volumeId: 'ebb', outlineSummary: 'Light', estimatedWordCount: 700 }
 const onClose = vi.fn()
-function open(chapter?: ChapterSummary) {
+function open(chapter?: ChapterSummary, shownVolumeId?: string) {
   onClose.mockClear()
   render(
     <ChapterDialog
       projectId="tides"
       chapter={chapter}
       volumes={[{ id: 'ebb', title: 'Ebb' }] as OutlineNode[]}
+      shownVolumeId={shownVolumeId}
       onSaved={async () => {}}
       onClose={onClose}
     />,
@@ -61,6 +62,14 @@ test('a new chapter names a volume only when its author has chosen one', async (
     outlineSummary: '',
     estimatedWordCount: 3000,
   })
+})
+
+test('a new chapter begins in the volume of the one that is open', async () => {
+  open(undefined, 'ebb')
+  fill('章节名', 'The lamp')
+  press('创建')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.createChapter.mock.lastCall).toMatchObject([{ volumeId: 'ebb' }])
 })
 
 test('of a chapter only what its author has changed is saved, and an outline of others first shown', async () => {
