@@ -8,7 +8,7 @@ import type {
 } from '../../../../../shared/review/index.ts'
 import { createValueStore, type Saving } from '../../../../editor/index.ts'
 import { scriptedNews } from '../../../../shell/data/scripted-news.ts'
-import { useAppStore } from '../../../../shell/index.ts'
+import { useAppStore, useLintLensStore } from '../../../../shell/index.ts'
 
 const finding = (id: string, quote: string, severity = 2): ConsistencyFinding => ({
   id,
@@ -195,6 +195,23 @@ test('a short chapter, whose texture has no course yet, gets its figures alone',
   const section = screen.getByRole('region', { name: '疏密' })
   expect(section.textContent).toContain('20%')
   expect(section.querySelector('svg')).toBeNull()
+})
+
+test('of thousands of hints the first few of each kind are drawn, and more when their author asks', async () => {
+  const occurrences = Array.from({ length: 2800 }, (_, index) => ({
+    id: String(index),
+    category: index % 2 ? 'cliche' : 'filler',
+    quote: `忽然${index}`,
+  }))
+  const { reopen } = await open()
+  useLintLensStore.getState().publishOccurrences(`two ${count}`, occurrences)
+  await reopen()
+  const drawn = () => screen.getAllByRole('button', { name: /^忽然/ }).length
+  const few = drawn()
+  expect(few).toBeLessThan(50)
+  screen.getByRole('heading', { name: /2800/ })
+  fireEvent.click(screen.getAllByRole('button', { name: '显示更多' })[0]!)
+  expect(drawn()).toBeGreaterThan(few)
 })
 
 test('issues that could not be read never count as none, and can be read again', async () => {
