@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { SKILL_AGENTS, type SkillDetail, type SkillRequests } from '../../shared/skills/index.ts'
+import { LANGUAGES } from '../../shared/text/index.ts'
 import { answer } from '../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
 import {
@@ -20,7 +21,8 @@ import { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/a
 type InputOf<K extends keyof SkillRequests> = z.ZodType<SkillRequests[K]['input']>
 
 const id = z.string().min(1).max(200)
-const locale = z.enum(['zh-CN', 'en-US']).optional()
+/** What the author reads. */
+const language = z.enum(LANGUAGES).optional()
 /** The stores say what is too long, and how long it may be. */
 const text = z.string().max(200_000)
 const targetAgents = z.array(z.enum(SKILL_AGENTS))
@@ -51,22 +53,22 @@ const updateInput = z.object({
   containsUserProse: z.boolean().optional(),
   references: references.optional(),
   textHash: text.optional(),
-  locale,
+  locale: z.enum(['zh-CN', 'en-US']).optional(),
 }) satisfies InputOf<'agentSkillUpdate'>
 
 const commandsInput = z
   .object({
     scopeType: z.enum(['global', 'project']).optional(),
     projectId: id.nullish(),
-    locale,
+    locale: language,
   })
   .or(z.undefined()) satisfies InputOf<'agentSkillListInvocableCommands'>
 
 export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void {
-  answer('agentSkillList', z.object({ locale }).or(z.undefined()), (input) =>
+  answer('agentSkillList', z.object({ locale: language }).or(z.undefined()), (input) =>
     getDatabase().read((connection) => listAgentSkills(connection, input?.locale)),
   )
-  answer('agentSkillGet', z.object({ id, locale }), (input) =>
+  answer('agentSkillGet', z.object({ id, locale: language }), (input) =>
     getDatabase().read((connection) => {
       const skill = getAgentSkillById(connection, input.id, input.locale)
       return skill && withSyncStatus(connection, skill)
@@ -96,11 +98,11 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
     getDatabase().writeTransaction((connection) => restoreBuiltInAgentSkill(connection, input.id)),
   )
 
-  answer('agentSkillListBindings', z.object({ projectId: id, locale }), ({ projectId, ...input }) =>
+  answer('agentSkillListBindings', z.object({ projectId: id, locale: language }), ({ projectId, ...input }) =>
     getDatabase().read((connection) => {
       const { truncatedBoundSkills, styles } = resolveTurnSkills(connection, {
         agent: 'writing',
-        language: input.locale ?? 'zh-CN',
+        language: (input.locale ?? 'zh-CN') === 'zh-CN' ? 'zh-CN' : 'en-US',
         projectId,
       })
       const leftOut = skillPorts.findStylesLeftOut(connection, projectId, styles)

@@ -54,6 +54,10 @@ test('every shipped skill is there in both languages, styles wait for a novel, a
     const english = getAgentSkillById(db, id, 'en-US')!
     for (const part of [english, ...english.references]) expect(part.bodyMarkdown).not.toMatch(/^---|^$/)
     expect(chinese.bodyMarkdown).not.toBe(english.bodyMarkdown)
+    expect(getAgentSkillById(db, id, 'ko-KR')).toMatchObject({
+      displayName: expect.stringMatching(/\p{Script=Hangul}/u),
+      bodyMarkdown: english.bodyMarkdown,
+    })
   }
   updateAgentSkill(db, { id: 'prose-craft', enabled: false })
   seedBundledAgentSkills(db)

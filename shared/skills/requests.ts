@@ -57,20 +57,20 @@ export interface InstalledSkill {
 }
 
 export interface SkillRequests {
-  agentSkillList: { input: { locale?: SkillLocale } | void; result: SkillSummary[] }
-  agentSkillGet: { input: { id: string; locale?: SkillLocale }; result: SkillDetail | null }
+  agentSkillList: { input: { locale?: Language } | void; result: SkillSummary[] }
+  agentSkillGet: { input: { id: string; locale?: Language }; result: SkillDetail | null }
   /** The page makes the id, so that the same request twice makes one skill. */
   agentSkillCreate: { input: SkillDraft & { id?: string }; result: SkillDetail }
   agentSkillUpdate: { input: SkillChange; result: SkillDetail }
   agentSkillDelete: { input: { id: string }; result: { deleted: true } }
   agentSkillRestore: { input: { id: string }; result: SkillDetail }
   agentSkillListInvocableCommands: {
-    input: { scopeType?: 'global' | 'project'; projectId?: string | null; locale?: SkillLocale } | void
+    input: { scopeType?: 'global' | 'project'; projectId?: string | null; locale?: Language } | void
     result: InvocableCommand[]
   }
   /** What a skill can ask of an assistant. */
   agentSkillListTools: { input: { agent: SkillAgent }; result: ToolName[] }
-  agentSkillListBindings: { input: { projectId: string; locale?: SkillLocale }; result: SkillBindingView[] }
+  agentSkillListBindings: { input: { projectId: string; locale?: Language }; result: SkillBindingView[] }
   agentSkillBindingCount: { input: { skillId: string }; result: { count: number } }
   agentSkillBind: {
     input: { projectId: string; skillId: string; replaceBindingIds?: string[] }

@@ -61,11 +61,11 @@ function readSkill(files: Readonly<Record<string, string>>, folder: string): Shi
   const setting = (key: string) => fields[`quillvane.${key}`] ?? ''
   const isFor = new Set(setting('targetAgents').split(/[,\s]+/))
   const name = fields.name ?? ''
-  const [displayName = null, displayNameEn = null] = SHIPPED_NAMES[name] ?? []
+  const names = SHIPPED_NAMES[name]
   return {
     name,
-    displayName,
-    displayNameEn,
+    displayName: names?.['zh-CN'] ?? null,
+    displayNameEn: names?.['en-US'] ?? null,
     chinese: { description: fields.description ?? '', body },
     english: textAt(files, `${folder}SKILL.en-US.md`),
     targetAgents: SKILL_AGENTS.filter((agent) => isFor.has(agent)),

@@ -1,14 +1,10 @@
 import { createHash } from 'node:crypto'
-import type {
-  InvocableCommand,
-  SkillAgent,
-  SkillDetail,
-  SkillLocale,
-  SkillSummary,
-} from '../../../shared/skills/index.ts'
+import type { InvocableCommand, SkillAgent, SkillDetail, SkillSummary } from '../../../shared/skills/index.ts'
+import type { Language } from '../../../shared/text/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { listReferenceRows, type ReferenceRow, toReference } from './references.ts'
 import {
+  displayNameOf,
   findSkillRow,
   isFor,
   type ListedSkillRow,
@@ -19,14 +15,10 @@ import {
 } from './skill-rows.ts'
 
 /** Of every source, also those that the marketplace has withdrawn. */
-export const listAgentSkills = (connection: Connection, locale?: SkillLocale): SkillSummary[] =>
+export const listAgentSkills = (connection: Connection, locale?: Language): SkillSummary[] =>
   listSkillRows(connection).map((row) => toSkillSummary(row, locale))
 
-export function getAgentSkillById(
-  connection: Connection,
-  id: string,
-  locale?: SkillLocale,
-): SkillDetail | null {
+export function getAgentSkillById(connection: Connection, id: string, locale?: Language): SkillDetail | null {
   const row = findSkillRow(connection, id)
   if (!row) return null
   const references = listReferenceRows(connection, id)
@@ -86,7 +78,7 @@ export function listCommandSkills(
   connection: Connection,
   agent: SkillAgent,
   boundSkillIds: readonly string[],
-  locale?: SkillLocale,
+  locale?: Language,
 ): CommandSkill[] {
   const commands = new Map<string, CommandSkill>()
   for (const row of usableSkills(connection, agent, boundSkillIds)) {
@@ -94,7 +86,7 @@ export function listCommandSkills(
     commands.set(row.name, {
       skillId: row.id,
       name: row.name,
-      displayName: localized(locale, row.display_name, row.display_name_en),
+      displayName: displayNameOf(row, locale),
       description: localized(locale, row.description, row.description_en),
     })
   }

@@ -3,10 +3,10 @@ import {
   isSkillSlug,
   MAX_SKILL_REFERENCES,
   SKILL_BODY_MAX_CHARS,
-  type SkillLocale,
   type SkillReference,
   type SkillReferenceText,
 } from '../../../shared/skills/index.ts'
+import type { Language } from '../../../shared/text/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { localized } from './skill-rows.ts'
@@ -38,7 +38,7 @@ export const listReferenceNames = (connection: Connection): { skillId: string; n
     'SELECT skill_id AS skillId, name FROM agent_skill_references ORDER BY skill_id, position, name',
   ).all() as { skillId: string; name: string }[]
 
-export const toReference = (row: ReferenceRow, locale?: SkillLocale): SkillReference => ({
+export const toReference = (row: ReferenceRow, locale?: Language): SkillReference => ({
   name: row.name,
   description: localized(locale, row.description, row.description_en),
   bodyMarkdown: localized(locale, row.body_markdown, row.body_markdown_en),
@@ -48,14 +48,14 @@ export const toReference = (row: ReferenceRow, locale?: SkillLocale): SkillRefer
 export const listSkillReferences = (
   connection: Connection,
   skillId: string,
-  locale?: SkillLocale,
+  locale?: Language,
 ): SkillReference[] => listReferenceRows(connection, skillId).map((row) => toReference(row, locale))
 
 export const getSkillReference = (
   connection: Connection,
   skillId: string,
   name: string,
-  locale?: SkillLocale,
+  locale?: Language,
 ): SkillReference | null =>
   listSkillReferences(connection, skillId, locale).find((reference) => reference.name === name) ?? null
 

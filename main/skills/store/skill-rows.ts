@@ -2,11 +2,12 @@ import {
   SHARE_STATUSES,
   SKILL_AGENTS,
   type SkillAgent,
-  type SkillLocale,
   type SkillSource,
   type SkillSummary,
 } from '../../../shared/skills/index.ts'
+import type { Language } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import { SHIPPED_NAMES } from '../shipped/names.ts'
 
 /** What the lists need of a skill: a row of `agent_skills` without its long texts. */
 export interface ListedSkillRow {
@@ -70,19 +71,30 @@ export const isBindable = (
   row: Pick<SkillRow, 'protected' | 'can_auto_trigger' | 'target_agents'>,
 ): boolean => row.protected === 0 && row.can_auto_trigger === 1 && isFor(row, 'writing')
 
-/** The English text where one is wanted and there is one. */
+/** The English text for whoever reads another language than Chinese, where there is one. */
 export const localized = <Text extends string | null>(
-  locale: SkillLocale | undefined,
+  locale: Language | undefined,
   text: Text,
   english: string | null,
-): Text | string => (locale === 'en-US' && english) || text
+): Text | string => (locale !== undefined && locale !== 'zh-CN' && english) || text
 
-export function toSkillSummary(row: ListedSkillRow, locale?: SkillLocale): SkillSummary {
+/** What its author reads in the place of a skill's name. Nobody has renamed one that came with the program and has an English name. */
+export const displayNameOf = (
+  row: Pick<SkillRow, 'name' | 'source' | 'display_name' | 'display_name_en'>,
+  locale: Language | undefined,
+): string | null =>
+  (row.source === 'built_in' &&
+    row.display_name_en !== null &&
+    locale &&
+    SHIPPED_NAMES[row.name]?.[locale]) ||
+  localized(locale, row.display_name, row.display_name_en)
+
+export function toSkillSummary(row: ListedSkillRow, locale?: Language): SkillSummary {
   const shareStatus = SHARE_STATUSES.find((status) => status === row.share_status)
   return {
     id: row.id,
     name: row.name,
-    displayName: localized(locale, row.display_name, row.display_name_en),
+    displayName: displayNameOf(row, locale),
     description: localized(locale, row.description, row.description_en),
     targetAgents: agentsOf(row),
     defaultEnabled: row.default_enabled === 1,

@@ -1,14 +1,13 @@
 import { useMemo } from 'react'
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
-import { quillVane, toContentLocale, useRead, useTranslation } from '../../shell/index.ts'
+import { quillVane, useRead, useTranslation } from '../../shell/index.ts'
 import type { InvocableCommand } from '../message/index.ts'
 
 const NONE: readonly never[] = []
 
 /** The skills that a message of this conversation can begin with. */
 export function useCommandSkills(scope: AssistantScope): readonly InvocableCommand[] {
-  const { lang } = useTranslation()
-  const locale = toContentLocale(lang)
+  const { lang: locale } = useTranslation()
   const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
   const { value: skills = NONE } = useRead(
     `commands ${projectId} ${locale}`,

@@ -1,19 +1,18 @@
 import type { SkillDetail, SkillSource, SkillSummary } from '../../../shared/skills/index.ts'
 import { type Read, useRead } from '../data/use-read.ts'
-import { toContentLocale } from '../i18n/languages.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
 
 /** Of every source, without their texts. */
 export function useSkills(): Read<SkillSummary[]> {
-  const locale = toContentLocale(useTranslation().lang)
+  const { lang: locale } = useTranslation()
   return useRead(`skills:${locale}`, () => quillVane.listAgentSkills({ locale }), { shows: ['skills'] })
 }
 
 /** A skill with its texts, in the author's language where there is one; null when it is gone. */
 export function useSkill(id: string): Read<SkillDetail | null> {
-  const locale = toContentLocale(useTranslation().lang)
+  const { lang: locale } = useTranslation()
   return useRead(`skill:${id}:${locale}`, () => quillVane.getAgentSkill({ id, locale }), {
     shows: ['skills'],
   })

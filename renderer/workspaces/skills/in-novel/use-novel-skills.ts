@@ -4,7 +4,6 @@ import type { SkillBindingResult } from '../../../../shared/skills/index.ts'
 import {
   quillVane,
   requireSignedInAccount,
-  toContentLocale,
   useRead,
   useSkills,
   useTranslation,
@@ -19,8 +18,7 @@ export interface StyleChoice {
 
 /** The skills of a novel, and the one change of them that may be underway. */
 export function useNovelSkills({ id: projectId }: ProjectRecord) {
-  const { t, lang } = useTranslation()
-  const locale = toContentLocale(lang)
+  const { t, lang: locale } = useTranslation()
   const skills = useSkills()
   const bindings = useRead(
     `skills of a novel:${projectId}:${locale}`,
