@@ -23,7 +23,7 @@ test('an author designs a template, is led to what is missing, and makes a novel
   const kinds = page.getByRole('navigation', { name: 'What the template holds' })
   const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 
-  await kinds.getByRole('button', { name: 'Variables, choices' }).click()
+  await page.getByRole('button', { name: 'What changes from novel to novel' }).click()
   await page.getByRole('button', { name: 'Add · Variables' }).click()
   await field('Name').fill('Hero')
   await field('Default').fill('Wren')

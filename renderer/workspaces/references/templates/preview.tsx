@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { switchChoice } from '../../../../shared/templates/index.ts'
-import { Heading, Switch, TextInput } from '../../../kit/index.ts'
+import { Heading, Icon, Switch, TextInput } from '../../../kit/index.ts'
 import {
   FilledText,
   fillTemplate,
@@ -83,8 +83,12 @@ export const Preview = memo(function Preview({
           {text}
         </StatusMessage>
       ))}
-      {(open.length > 0 ? open : all).map(({ key, labelKey, items }) => (
+      {(open.length > 0 ? open : all).map(({ key, labelKey, icon, items }) => (
         <section key={key} aria-label={t(labelKey)} className="border-t border-(--color-border) pt-4">
+          <p className="mb-2 flex items-center gap-1.5 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+            <Icon icon={icon} size="sm" />
+            {t(labelKey)}
+          </p>
           {items.map((item) => (
             <article key={item.key} className="mb-4 wrap-anywhere whitespace-pre-line select-text">
               <h3 className="manuscript text-[17px] leading-6 font-semibold">

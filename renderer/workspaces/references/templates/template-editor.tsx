@@ -24,6 +24,7 @@ import { pathOfPart, type TemplateDraft } from './draft/parts.ts'
 import { useTemplateDraft } from './draft/use-template-draft.ts'
 import { TemplateEditingContext } from './fields/editing-context.ts'
 import { TemplateField } from './fields/template-field.tsx'
+import { FirstPage } from './first-page.tsx'
 import { Asks } from './kinds/asks.tsx'
 import { countKind, KIND_GROUPS, kindOfField, KINDS, type TemplateKind } from './kinds/kinds.ts'
 import {
@@ -85,7 +86,11 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
       replace: true,
     })
 
-  const [target, setTarget] = useState<{ at: string }>()
+  const hasContents = KINDS.some(({ id }) => countKind(draft, id) > 0)
+  const isFirstPage = isNew && kind === 'about' && !hasContents
+
+  // A new template begins with its name.
+  const [target, setTarget] = useState<{ at: string } | undefined>(isNew ? { at: 'title' } : undefined)
   const area = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (!target) return
@@ -187,9 +192,11 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
         >
           <Button variant="ghost" icon={ArrowLeft} label={t('templates.list.title')} onClick={onBack} />
           <h1 className="sr-only">{templateWords(draft.title, parameters) || t('templates.create')}</h1>
-          <div className="min-w-0 shrink">
-            <TemplateField at="title" label={t('templates.field.title')} value={draft.title} isTitle />
-          </div>
+          {!isFirstPage && (
+            <div className="min-w-0 shrink">
+              <TemplateField at="title" label={t('templates.field.title')} value={draft.title} isTitle />
+            </div>
+          )}
           <span className="grow" />
           <Button
             variant="ghost"
@@ -244,6 +251,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
         <div className="flex min-h-0 grow @max-[760px]/template:flex-col">
           <nav
             aria-label={t('templates.edit.kinds')}
+            hidden={isFirstPage}
             className="w-[216px] shrink-0 overflow-y-auto px-3 pt-4 pb-6 [scrollbar-width:none] @max-[760px]/template:hidden"
           >
             {KIND_GROUPS.map(({ titleKey, kinds }) => (
@@ -275,7 +283,7 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
               </section>
             ))}
           </nav>
-          <div className="px-6 pt-4 @min-[760px]/template:hidden">
+          <div hidden={isFirstPage} className="px-6 pt-4 @min-[760px]/template:hidden">
             <Selector
               label={t('templates.edit.kinds')}
               isLabelHidden
@@ -317,6 +325,11 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
                   {t('templates.edit.changedElsewhere')}
                 </StatusMessage>
               )}
+              {!isFirstPage && faults.has('title') && (
+                <StatusMessage tone="error" className="mb-4">
+                  {t('templates.field.title')}: {faults.get('title')}
+                </StatusMessage>
+              )}
               {faults.has('structure') && (
                 <StatusMessage tone="error" className="mb-4">
                   {faults.get('structure')}
@@ -324,11 +337,16 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
               )}
               {kind === 'asks' && <Asks draft={draft} settled={settled} />}
               {kind === 'course' && <Course {...course} />}
-              {Fields && <Fields draft={draft} />}
+              {isFirstPage ? (
+                <FirstPage draft={draft} onOpenKind={openKind} />
+              ) : (
+                Fields && <Fields draft={draft} />
+              )}
               {kind === 'about' && template?.provenance && <ReportSource source={template.provenance} />}
             </div>
             <aside
               aria-label={t('novel.export.preview')}
+              hidden={!hasContents && kind !== 'course'}
               className={cn(
                 '@container w-[336px] shrink-0 overflow-y-auto px-6 pt-4 pb-8 [scrollbar-width:none]',
                 '@max-[1040px]/template:w-full @max-[1040px]/template:overflow-visible @max-[1040px]/template:border-t @max-[1040px]/template:border-(--color-border)',

@@ -8,7 +8,7 @@ import {
   templateReferences,
 } from '../../../../../shared/templates/index.ts'
 import { Button, Field } from '../../../../kit/index.ts'
-import { cn, StatusMessage, Textarea, useTranslation } from '../../../../shell/index.ts'
+import { cn, Textarea, useTranslation } from '../../../../shell/index.ts'
 import { put } from '../draft/edits.ts'
 import { useTemplateEditing } from './editing-context.ts'
 import { Directive } from './token-node.tsx'
@@ -22,8 +22,9 @@ interface TemplateFieldProps {
   isMultiline?: boolean
   /** Every line is an entry of a list. */
   isList?: boolean
-  /** A heading that can be written in. */
+  /** A heading that can be written in. What is wrong with it is said by whoever shows it: it has no room for that. */
   isTitle?: boolean
+  hint?: string
 }
 
 /** A text of the template. Its variables are shown by their names, unless the author wants to see the source. */
@@ -34,6 +35,7 @@ export const TemplateField = memo(function TemplateField({
   isMultiline = false,
   isList = false,
   isTitle = false,
+  hint,
 }: TemplateFieldProps) {
   const { t } = useTranslation()
   const { parameters, choices, change, faults, unseen } = useTemplateEditing()
@@ -104,6 +106,7 @@ export const TemplateField = memo(function TemplateField({
       labelID={labelId}
       isGroupLabel
       isLabelHidden={isTitle}
+      description={hint}
       width="100%"
       status={isTitle ? undefined : status}
       statusVariant="detached"
@@ -147,11 +150,6 @@ export const TemplateField = memo(function TemplateField({
               <RestingText text={value} />
             )}
           </div>
-        )}
-        {isTitle && status && (
-          <StatusMessage tone={status.type} className="truncate">
-            {status.message}
-          </StatusMessage>
         )}
       </div>
     </Field>
