@@ -48,7 +48,7 @@ export function PovSelector({
         size={isSmall ? 'sm' : undefined}
         variant={isSmall ? 'ghost' : undefined}
         hasSearch={characters.length > 10}
-        width={isSmall ? 150 : '100%'}
+        width={isSmall ? 'auto' : '100%'}
         // A character that is gone tells nothing any more.
         value={characters.find(({ id }) => povType === 'single' && id === povAssetId)?.id ?? UNSET}
         isLoading={!read && !error}

@@ -66,8 +66,9 @@ export const ChapterOutlineRow = memo(function ChapterOutlineRow({
                 chapterId={id}
                 povType={povType}
                 povAssetId={povAssetId}
+                className="shrink-0 [&_button]:max-w-40 [&_button]:font-normal [&_button]:text-(--color-text-secondary)"
               />
-              <span className="w-24 shrink-0 py-1 text-end text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+              <span className="min-w-18 shrink-0 py-1 text-end text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
                 {wordCount > 0 && lengthOf(wordCount, project.language)}
               </span>
             </>

@@ -133,7 +133,7 @@ export const novel = {
     'For “{title}” alone. Words to avoid and banned words stand in the settings of the application and hold for all novels.',
   'novel.settings.platformDescription': 'The export begins with the format of this platform.',
   'editor.pov.label': 'Point of view',
-  'editor.pov.unset': 'Not set',
+  'editor.pov.unset': 'No point of view',
   'editor.pov.saveFailed': 'The point of view was not saved. Try again.',
   'editor.pov.loadFailed': 'The characters could not be read.',
   'novel.hero.editInfo': 'Edit details',

@@ -134,7 +134,7 @@ export const novel = {
     '『{title}』だけのものです。控えたい言葉と使用禁止語はアプリの設定にあり、すべての作品に効きます。',
   'novel.settings.platformDescription': '書き出しは、この投稿先の形式から始まります。',
   'editor.pov.label': '視点',
-  'editor.pov.unset': '未設定',
+  'editor.pov.unset': '視点なし',
   'editor.pov.saveFailed': '視点を保存できませんでした。もう一度お試しください。',
   'editor.pov.loadFailed': '人物を読み込めませんでした。',
   'novel.hero.editInfo': '作品情報を編集',

@@ -133,7 +133,7 @@ export const novel = {
     '《{title}》에만 적용됩니다. 피할 말과 금지어는 앱 설정에 있으며 모든 작품에 적용됩니다.',
   'novel.settings.platformDescription': '내보낼 때 이 플랫폼의 형식이 먼저 선택됩니다.',
   'editor.pov.label': '시점',
-  'editor.pov.unset': '정하지 않음',
+  'editor.pov.unset': '시점 없음',
   'editor.pov.saveFailed': '시점을 저장하지 못했습니다. 다시 시도하세요.',
   'editor.pov.loadFailed': '인물을 읽지 못했습니다.',
   'novel.hero.editInfo': '작품 정보 편집',

@@ -132,7 +132,7 @@ export const novel = {
     'ใช้กับ “{title}” เท่านั้น คำที่ควรเลี่ยงและคำต้องห้ามอยู่ในการตั้งค่าของแอปและใช้กับนิยายทุกเรื่อง',
   'novel.settings.platformDescription': 'เมื่อส่งออก จะเลือกรูปแบบของแพลตฟอร์มนี้ไว้ก่อน',
   'editor.pov.label': 'มุมมองการเล่า',
-  'editor.pov.unset': 'ยังไม่กำหนด',
+  'editor.pov.unset': 'ยังไม่กำหนดมุมมอง',
   'editor.pov.saveFailed': 'บันทึกมุมมองการเล่าไม่สำเร็จ โปรดลองอีกครั้ง',
   'editor.pov.loadFailed': 'อ่านตัวละครไม่ได้',
   'novel.hero.editInfo': 'แก้ไขรายละเอียดนิยาย',

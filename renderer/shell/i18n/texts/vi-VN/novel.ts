@@ -133,7 +133,7 @@ export const novel = {
     'Chỉ áp dụng cho “{title}”. Từ nên hạn chế và từ cấm nằm trong cài đặt của ứng dụng và áp dụng cho mọi tác phẩm.',
   'novel.settings.platformDescription': 'Khi xuất, định dạng của nền tảng này được chọn sẵn.',
   'editor.pov.label': 'Điểm nhìn',
-  'editor.pov.unset': 'Chưa đặt',
+  'editor.pov.unset': 'Chưa chọn góc nhìn',
   'editor.pov.saveFailed': 'Chưa lưu được điểm nhìn. Vui lòng thử lại.',
   'editor.pov.loadFailed': 'Không đọc được nhân vật.',
   'novel.hero.editInfo': 'Sửa thông tin tác phẩm',

@@ -129,7 +129,7 @@ export const novel = {
   'novel.settings.checksDescription': '只对《{title}》生效。慎用词和禁用词在应用的设置里，对所有作品生效。',
   'novel.settings.platformDescription': '导出时先选好这个平台的格式。',
   'editor.pov.label': '叙事视角',
-  'editor.pov.unset': '未设定',
+  'editor.pov.unset': '未设定视角',
   'editor.pov.saveFailed': '未能保存叙事视角，请重试。',
   'editor.pov.loadFailed': '无法读取角色。',
   'novel.hero.editInfo': '编辑作品信息',
