@@ -20,9 +20,11 @@ export function RequiredInput({ status, ref, ...input }: TextInputProps) {
         // The browser's own bubble speaks another language.
         event.preventDefault()
         setMissed(true)
-        const { currentTarget } = event
-        if (currentTarget.form?.querySelector('input:invalid') === currentTarget) currentTarget.focus()
+        if (firstInvalid(event.currentTarget.form) === event.currentTarget) event.currentTarget.focus()
       }}
     />
   )
 }
+
+const firstInvalid = (form: HTMLFormElement | null) =>
+  [...(form?.elements ?? [])].find((element) => !(element as HTMLInputElement).validity.valid)

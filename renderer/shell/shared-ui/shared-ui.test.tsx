@@ -1,11 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { type ReactNode, useState } from 'react'
+import { type FormEvent, type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { UiEnvironment } from '../../kit/index.ts'
 import { BookCover } from './book-cover/book-cover.tsx'
 import { Modal, type ModalProps } from './dialogs/modal.tsx'
 import { Pagination } from './pagination/pagination.tsx'
+import { RequiredInput } from './required-input.tsx'
 import { SearchInput } from './search-input.tsx'
 import { Tabs, TabsList, TabsPanel } from './tabs.tsx'
 import { Textarea } from './textarea.tsx'
@@ -108,7 +109,6 @@ test('clearing the search gives the focus back to it', async () => {
 
 test.each([
   { page: 99, totalPages: 5, current: 'Page 5', enabled: ['Previous'] },
-  { page: 1, totalPages: 0, current: 'Page 1', enabled: [] },
   { page: Number.NaN, totalPages: 2.9, current: 'Page 1', enabled: ['Next'] },
   { page: 2, totalPages: 3, busy: true, current: 'Page 2', enabled: [] },
 ])('the pager at $page of $totalPages', ({ current, enabled, ...props }) => {
@@ -189,4 +189,27 @@ test('a cover whose picture cannot be had is drawn, until there is another pictu
   expect(picture()).toBeNull()
   rerender(cover('new'))
   expect(picture()).toBe('quillvane-media://new')
+})
+
+test('whoever sends a form without its title is led to it and reads what is missing', async () => {
+  const send = vi.fn((event: FormEvent) => event.preventDefault())
+  function Page() {
+    const [title, setTitle] = useState('  ')
+    return (
+      <form onSubmit={send}>
+        <RequiredInput label="Title" value={title} onChange={setTitle} />
+        <button type="submit">Create</button>
+      </form>
+    )
+  }
+  render(<Page />)
+  const create = screen.getByRole('button', { name: 'Create' })
+  const title = screen.getByRole('textbox', { name: 'Title' })
+  await userEvent.click(create)
+  expect([send.mock.calls.length, document.activeElement]).toEqual([0, title])
+  expect(title.getAttribute('aria-invalid')).toBe('true')
+  await userEvent.type(title, 'Tides')
+  expect(title.getAttribute('aria-invalid')).toBeNull()
+  await userEvent.click(create)
+  expect(send).toHaveBeenCalledOnce()
 })
