@@ -43,16 +43,15 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
       onClick={() => onSelect(item)}
       startContent={<NotificationIcon item={item} />}
       label={
-        <span className="flex items-baseline gap-3">
+        <span className="flex flex-wrap items-baseline gap-x-3">
           <Text
             maxLines={1}
             weight={isUnread ? 'semibold' : 'normal'}
-            className={cn('min-w-0', isAuthorsTitle(item) && 'manuscript leading-6')}
+            className={cn('min-w-0 basis-full', isAuthorsTitle(item) && 'manuscript leading-6')}
           >
             {titleOf(item)}
           </Text>
-          {/* Gives way before the title does. */}
-          <span className="flex min-w-0 shrink-9999 grow gap-1 text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
+          <span className="flex min-w-0 flex-1 gap-1 text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
             {/* Where it was gives way before what has happened. */}
             {context && (
               <span className="min-w-0 shrink-9999 truncate">

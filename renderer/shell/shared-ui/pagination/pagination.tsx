@@ -49,6 +49,12 @@ export function Pagination({
       />
     )
   }
+  // On the only page there is nothing to choose.
+  if (total === 1) {
+    return summary === undefined ? null : (
+      <p className={cn('flex text-(--color-text-secondary) tabular-nums', className)}>{summary}</p>
+    )
+  }
   return (
     <nav
       {...attributes}

@@ -73,7 +73,13 @@ export function AssetListing({
         />
       )}
       {shape === 'table' && shown.length > 0 && (
-        <AssetTable {...row} {...selection} assets={rows} onRowClick={browser.toggle} />
+        <AssetTable
+          {...row}
+          {...selection}
+          assets={rows}
+          isOfOneKind={browser.filter.kind !== 'all'}
+          onRowClick={browser.toggle}
+        />
       )}
       {shape === 'list' && shown.length > 0 && (
         <GroupedAssetList

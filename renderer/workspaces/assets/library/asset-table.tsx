@@ -34,6 +34,8 @@ export interface AssetRow extends AssetSummary {
 
 interface AssetTableProps {
   assets: readonly AssetRow[]
+  /** Then no row says which. */
+  isOfOneKind: boolean
   selectedIds: ReadonlySet<string>
   onSelectionChange: (ids: ReadonlySet<string>) => void
   activeAssetId: string | undefined
@@ -46,6 +48,7 @@ const SHOWN_TAGS = 2
 /** One page of assets, in the order in which they are given. */
 export function AssetTable({
   assets,
+  isOfOneKind,
   selectedIds,
   onSelectionChange,
   activeAssetId,
@@ -76,15 +79,17 @@ export function AssetTable({
               }
             />
           </TableHeaderCell>
-          <TableHeaderCell className="w-[30%] min-w-32 @max-[560px]:w-auto">
+          <TableHeaderCell className="w-[22%] min-w-32 @max-[560px]:w-auto">
             {t('assets.table.name')}
           </TableHeaderCell>
-          <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
+          {!isOfOneKind && (
+            <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
+          )}
           <TableHeaderCell className="w-26 @max-[860px]:hidden">
             {t('assets.table.importance')}
           </TableHeaderCell>
           <TableHeaderCell className="@max-[560px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
-          <TableHeaderCell className="w-40 @max-[960px]:hidden">
+          <TableHeaderCell className="w-48 @max-[960px]:hidden">
             {t('assets.workbench.tagsLabel')}
           </TableHeaderCell>
           <TableHeaderCell className="w-28 @max-[560px]:hidden">
@@ -100,6 +105,7 @@ export function AssetTable({
           <AssetTableRow
             key={asset.id}
             asset={asset}
+            isOfOneKind={isOfOneKind}
             now={now}
             isSelected={selectedIds.has(asset.id)}
             isActive={asset.id === activeAssetId}
@@ -113,7 +119,7 @@ export function AssetTable({
   )
 }
 
-interface AssetTableRowProps extends Pick<AssetTableProps, 'onRowClick' | 'onEdit'> {
+interface AssetTableRowProps extends Pick<AssetTableProps, 'isOfOneKind' | 'onRowClick' | 'onEdit'> {
   asset: AssetRow
   now: number
   isSelected: boolean
@@ -124,6 +130,7 @@ interface AssetTableRowProps extends Pick<AssetTableProps, 'onRowClick' | 'onEdi
 function AssetTableRow({
   now,
   asset,
+  isOfOneKind,
   isSelected,
   isActive,
   onSelect,
@@ -160,13 +167,15 @@ function AssetTableRow({
           </span>
         </span>
       </TableCell>
-      <TableCell>
-        <Badge
-          variant={assetTypeTint[type]}
-          icon={assetTypeIcons[type]}
-          label={t(assetTypeLabelKeys[type])}
-        />
-      </TableCell>
+      {!isOfOneKind && (
+        <TableCell>
+          <Badge
+            variant={assetTypeTint[type]}
+            icon={assetTypeIcons[type]}
+            label={t(assetTypeLabelKeys[type])}
+          />
+        </TableCell>
+      )}
       <TableCell className="whitespace-nowrap text-(--color-text-secondary) @max-[860px]:hidden">
         {t(assetImportanceKeys[importance])}
       </TableCell>
@@ -179,7 +188,7 @@ function AssetTableRow({
         {tags.length > 0 ? (
           <span className="flex items-center gap-1">
             <DetailTags isOneLine tags={tags.slice(0, SHOWN_TAGS)} />
-            {tags.length > SHOWN_TAGS && `+${tags.length - SHOWN_TAGS}`}
+            {tags.length > SHOWN_TAGS && <span className="shrink-0">+{tags.length - SHOWN_TAGS}</span>}
           </span>
         ) : (
           '-'

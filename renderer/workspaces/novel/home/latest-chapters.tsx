@@ -43,7 +43,7 @@ export function LatestChapters({ project: { id: projectId, language } }: { proje
     selectProjectDestination({ projectId, destination: 'writing', chapterId })
   return (
     <section aria-labelledby="latest-chapters">
-      <div className="flex items-baseline justify-between gap-2 pb-2">
+      <div className="flex min-h-10 items-baseline justify-between gap-2 pb-2">
         <Heading level={3} accessibilityLevel={2} id="latest-chapters">
           {t('novel.recentWriting.title')}
         </Heading>

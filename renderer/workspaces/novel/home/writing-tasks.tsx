@@ -18,7 +18,7 @@ export function WritingTasks({ project: { id: projectId } }: { project: ProjectR
   if (tasks.length === 0 && error === undefined) return null
   return (
     <section aria-labelledby="writing-tasks">
-      <div className="flex items-baseline gap-2 pb-2">
+      <div className="flex min-h-10 items-baseline gap-2 pb-2">
         <Heading level={3} accessibilityLevel={2} id="writing-tasks">
           {t('novel.tasks.title')}
         </Heading>

@@ -73,7 +73,7 @@ export function ReportLibrary() {
         <Selector
           label={t('rankings.language')}
           isLabelHidden
-          width={148}
+          width="auto"
           value={reportLanguage ?? 'all'}
           options={[{ value: 'all', label: t('rankings.allLanguages') }, ...PROJECT_LANGUAGE_OPTIONS]}
           onChange={(language) => beginAnew({ reportLanguage: isLanguage(language) ? language : undefined })}
@@ -81,7 +81,7 @@ export function ReportLibrary() {
         <Selector
           label={t('official.origin')}
           isLabelHidden
-          width={148}
+          width="auto"
           value={filter}
           options={LIBRARY_FILTERS.map((origin) => ({
             value: origin,

@@ -30,7 +30,7 @@ export function OfficialTemplateLibrary() {
   return (
     <>
       {value?.status === 'available' ? (
-        <ul className="mt-2 grid gap-x-6 @min-[760px]:grid-cols-2">
+        <ul className="mt-2 grid grid-cols-1 gap-x-6 @min-[760px]:grid-cols-2">
           {value.items.map((template) => (
             <OfficialTemplateRow key={template.id} template={template} />
           ))}

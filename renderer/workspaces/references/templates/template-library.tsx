@@ -62,7 +62,7 @@ function OwnTemplates() {
           />
         </p>
       )}
-      <ul className="mt-2 grid gap-x-6 @min-[760px]:grid-cols-2">
+      <ul className="mt-2 grid grid-cols-1 gap-x-6 @min-[760px]:grid-cols-2">
         {value?.items.map((template) => (
           <TemplateRow key={template.id} template={template} />
         ))}

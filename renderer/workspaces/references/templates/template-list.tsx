@@ -23,7 +23,7 @@ export function TemplateFilters() {
       <Selector
         label={t('official.origin')}
         isLabelHidden
-        width={160}
+        width="auto"
         value={templateOrigin ?? 'mine'}
         options={[
           { value: 'mine', label: t('official.templates.mine') },

@@ -25,7 +25,7 @@ export function DocumentList({ documents, openId, onOpen, marked, onAdd, focusId
     orientation: 'both',
   })
   return (
-    <nav aria-label={t('settings.skills.documents.label')} className="-ms-2 min-w-0 overflow-y-auto">
+    <nav aria-label={t('settings.skills.documents.label')} className="min-w-0 overflow-y-auto">
       <ul ref={listRef} onKeyDown={handleKeyDown} onFocus={handleFocus}>
         {documents.map(({ id, name, description }) => {
           const isMain = id === MAIN

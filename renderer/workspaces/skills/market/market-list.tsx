@@ -116,7 +116,7 @@ function Market({ query, onQuery, openId, onOpen }: MarketListProps) {
       )}
       {others?.length === 0 && (
         <p role="status" className="px-2 pt-5 text-(--color-text-secondary)">
-          {t('settings.skills.market.empty')}
+          {t(wanted.search ? 'settings.skills.market.empty' : 'settings.skills.market.nobody')}
         </p>
       )}
       {totalPages > 1 && (

@@ -178,6 +178,7 @@ export const skills = {
   'settings.skills.market.others': 'Shared by others',
   'settings.skills.market.mine': 'Shared by me',
   'settings.skills.market.empty': 'No skills found.',
+  'settings.skills.market.nobody': 'Nobody has shared a skill here yet.',
   'settings.skills.market.loadFailed': 'Unable to open the marketplace. Please try again.',
   'settings.skills.market.signIn':
     'Sign in to use what other authors share, and to share skills of your own.',

@@ -182,6 +182,7 @@ export const skills = {
   'settings.skills.market.others': 'みんなの共有',
   'settings.skills.market.mine': '自分の共有',
   'settings.skills.market.empty': 'スキルが見つかりません。',
+  'settings.skills.market.nobody': 'ここにはまだ共有されたスキルがありません。',
   'settings.skills.market.loadFailed':
     'マーケットを開けませんでした。しばらくしてからもう一度お試しください。',
   'settings.skills.market.signIn':

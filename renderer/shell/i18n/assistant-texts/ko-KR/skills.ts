@@ -170,6 +170,7 @@ export const skills = {
   'settings.skills.market.others': '다른 작가의 공유',
   'settings.skills.market.mine': '내가 공유함',
   'settings.skills.market.empty': '스킬을 찾지 못했습니다.',
+  'settings.skills.market.nobody': '아직 여기에 공유된 스킬이 없습니다.',
   'settings.skills.market.loadFailed': '마켓을 열 수 없습니다. 잠시 후 다시 시도하세요.',
   'settings.skills.market.signIn': '로그인하면 다른 작가의 스킬을 쓰고 내 스킬도 공유할 수 있습니다.',
   'settings.skills.market.official': '공식',

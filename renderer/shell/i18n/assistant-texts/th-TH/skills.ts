@@ -162,6 +162,7 @@ export const skills = {
   'settings.skills.market.others': 'คนอื่นแบ่งปัน',
   'settings.skills.market.mine': 'ฉันแบ่งปัน',
   'settings.skills.market.empty': 'ไม่พบทักษะ',
+  'settings.skills.market.nobody': 'ยังไม่มีใครแบ่งปันทักษะที่นี่',
   'settings.skills.market.loadFailed': 'ไม่สามารถเปิดตลาดทักษะได้ โปรดลองอีกครั้งในภายหลัง',
   'settings.skills.market.signIn': 'ลงชื่อเข้าใช้เพื่อใช้ทักษะของนักเขียนคนอื่นและแบ่งปันของคุณ',
   'settings.skills.market.official': 'ทางการ',

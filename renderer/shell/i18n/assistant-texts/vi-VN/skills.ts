@@ -175,6 +175,7 @@ export const skills = {
   'settings.skills.market.others': 'Người khác chia sẻ',
   'settings.skills.market.mine': 'Tôi chia sẻ',
   'settings.skills.market.empty': 'Không tìm thấy kỹ năng nào.',
+  'settings.skills.market.nobody': 'Ở đây chưa có ai chia sẻ kỹ năng nào.',
   'settings.skills.market.loadFailed': 'Không thể mở chợ kỹ năng. Vui lòng thử lại sau.',
   'settings.skills.market.signIn': 'Đăng nhập để dùng kỹ năng của tác giả khác và chia sẻ kỹ năng của bạn.',
   'settings.skills.market.official': 'Chính thức',

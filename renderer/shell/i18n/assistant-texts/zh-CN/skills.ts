@@ -160,6 +160,7 @@ export const skills = {
   'settings.skills.market.others': '别人分享的',
   'settings.skills.market.mine': '我分享的',
   'settings.skills.market.empty': '没有找到技能。',
+  'settings.skills.market.nobody': '这里还没有人分享过技能。',
   'settings.skills.market.loadFailed': '无法打开技能市场，请稍后重试。',
   'settings.skills.market.signIn': '登录后可以用别人分享的技能，也可以分享自己的。',
   'settings.skills.market.official': '官方',

@@ -46,7 +46,7 @@ export function AssetFormCoreFields({
         description={t('assets.workbench.coreSettingConsequence')}
         placeholder={t(`assets.workbench.corePlaceholder.${type}`)}
         width="100%"
-        rows={type === 'event' ? 5 : 10}
+        rows={type === 'event' ? 5 : 7}
         data-tour={TOUR_TARGETS.assetFieldCoreSetting}
         value={coreSetting}
         unseen={unseen.coreSetting}

@@ -1,5 +1,5 @@
 import type { OutlineNode } from '../../../../../shared/novel/index.ts'
-import { quillVane, Textarea, useTranslation, useUnsavedForm } from '../../../../shell/index.ts'
+import { quillVane, Textarea, useNovel, useTranslation, useUnsavedForm } from '../../../../shell/index.ts'
 import { OutlineDialog, TitleField, withPlannedWords, WordsField } from './outline-dialog.tsx'
 
 interface VolumeDialogProps {
@@ -10,17 +10,27 @@ interface VolumeDialogProps {
   onClose: () => void
 }
 
-const WORDS = { usual: 200_000, least: 10_000 }
+const LEAST_WORDS = 10_000
 
-const planOf = (stored: OutlineNode | undefined) => ({
+/** A novel has some five volumes. */
+const usualVolume = (novelWords: number) =>
+  Math.max(LEAST_WORDS, Math.round(novelWords / 5 / LEAST_WORDS) * LEAST_WORDS)
+
+const planOf = (stored: OutlineNode | undefined, usual: number) => ({
   title: stored?.title ?? '',
-  estimatedWordCount: (stored?.estimatedWordCount || WORDS.usual) as number | null,
+  estimatedWordCount: (stored?.estimatedWordCount || usual) as number | null,
   summary: stored?.summary ?? '',
 })
 
 export function VolumeDialog({ projectId, volume, onSaved, onClose }: VolumeDialogProps) {
   const { t } = useTranslation()
-  const form = useUnsavedForm(`quillVane_volumePlan:${volume?.id ?? projectId}`, planOf(volume), ['summary'])
+  const novel = useNovel(projectId).value
+  const words = { usual: usualVolume(novel?.estimatedWordCount ?? 0), least: LEAST_WORDS }
+  const form = useUnsavedForm(
+    `quillVane_volumePlan:${volume?.id ?? projectId}`,
+    planOf(volume, words.usual),
+    ['summary'],
+  )
   const { title, estimatedWordCount, summary } = form.fields
 
   const save = async (writing: Promise<OutlineNode>) => {
@@ -31,11 +41,15 @@ export function VolumeDialog({ projectId, volume, onSaved, onClose }: VolumeDial
   const change = ({ id }: OutlineNode) =>
     form.save(
       (changes, before) =>
-        save(quillVane.updateOutlineNode({ id, ...withPlannedWords(changes, WORDS), before })),
-      async () => planOf((await quillVane.listOutlineNodes(projectId)).find((node) => node.id === id)),
+        save(quillVane.updateOutlineNode({ id, ...withPlannedWords(changes, words), before })),
+      async () =>
+        planOf(
+          (await quillVane.listOutlineNodes(projectId)).find((node) => node.id === id),
+          words.usual,
+        ),
     )
   const create = () => {
-    const plan = withPlannedWords({ title, summary, estimatedWordCount }, WORDS)
+    const plan = withPlannedWords({ title, summary, estimatedWordCount }, words)
     return save(quillVane.createOutlineNode({ projectId, nodeType: 'volume', ...plan }))
   }
   return (
@@ -55,7 +69,7 @@ export function VolumeDialog({ projectId, volume, onSaved, onClose }: VolumeDial
         onChange={(value) => form.change({ title: value })}
       />
       <WordsField
-        least={WORDS.least}
+        least={words.least}
         value={estimatedWordCount}
         onChange={(value) => form.change({ estimatedWordCount: value })}
       />
