@@ -117,7 +117,7 @@ export function Field({
     />
   )
   // Below the control, so that fields side by side stand at one height, whichever of them are explained.
-  const descriptionElement = descriptionID !== undefined && (
+  const descriptionElement = isShown(description) && (
     <FieldDescription
       id={descriptionID}
       inputID={isGroupLabel ? undefined : inputID}

@@ -53,6 +53,7 @@ export const TemplateField = memo(function TemplateField({
     faults.get(at) ??
     (isMalformed && mode !== 'words' ? t('templates.fault.malformed') : undefined) ??
     (missing && t('templates.fault.undeclared', { name: missing }))
+  const hasSource = parameters.length > 0 || choices.length > 0
   const news = unseen.get(at)
   const status = fault
     ? ({ type: 'error', message: fault } as const)
@@ -124,7 +125,8 @@ export const TemplateField = memo(function TemplateField({
             isMultiline={isMultiline}
             caret={caret ?? value.length}
             className={box}
-            onShowSource={isTitle ? undefined : () => setMode('source')}
+            // Without variables and choices the source is what stands there.
+            onShowSource={isTitle || !hasSource ? undefined : () => setMode('source')}
           />
         ) : (
           <div
