@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { callOf, resultOf } from '../../../backend/models/index.ts'
-import { createChapter, createProject, listChapters } from '../../novel/index.ts'
+import { createChapter, createProject, listChapters, markChapterSynced } from '../../novel/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -76,4 +76,19 @@ test('a chapter that was only listed keeps its outline until the model has seen 
   await talk.send('Go on.', update, { text: ['Done.'] })
   await talk.settled()
   expect(outline()).toBe('Mei plans the wedding. It rains.')
+})
+
+test('what a chapter tells is recorded, and its outline can still be changed', async () => {
+  const ref = resultOf('list_outline_nodes.items.0.ref')
+  const list = [callOf('list_outline_nodes', {}), callOf('list_outline_nodes', { parentId: ref })]
+  await talk.send('Look', ...list, { text: ['Done.'] })
+  await talk.settled()
+  await talk.database.writeTransaction((db) =>
+    markChapterSynced(db, projectId, listChapters(db, projectId)[0]!.id),
+  )
+  const items = [{ ref, summary: 'It rains.' }]
+  const update = callOf('manage_outline_nodes', { action: 'update', kind: 'chapter', items })
+  await talk.send('It rains.', update, { text: ['Done.'] })
+  await talk.settled()
+  expect(talk.database.read((db) => listChapters(db, projectId))[0]!.outlineSummary).toBe('It rains.')
 })

@@ -104,7 +104,7 @@ export const manageSkill = (scope: ToolScope) =>
       if (action === 'create') return newSkill(connection, scope, given, references ?? [])
       const isDeletion = action === 'delete'
       // New references leave the skill's own text as it is, whoever changes that meanwhile.
-      const basis = resolveObjects(connection, scope, null, 'skill', [ref!], !isDeletion)
+      const basis = resolveObjects(connection, scope, null, 'skill', [ref!], { isPart: !isDeletion })
       const { id } = basis[0]!
       const skill = getAgentSkillById(connection, id, scope.language)!
       if (!isOwnSkill(skill))

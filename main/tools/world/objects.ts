@@ -176,11 +176,16 @@ export function resolveObjects(
   projectId: string | null,
   kind: WorldKind,
   handles: readonly string[],
-  isPart = false,
+  {
+    isPart = false,
+    isKnown,
+  }: { isPart?: boolean; isKnown?: (object: { id: string; view: object }) => boolean } = {},
 ): WorldObject[] {
   const objects = handles.map((handle) => {
     const { id, version } = resolveHandle(connection, scope, handle, kind)
-    return { kind, id, revision: version, ...(isPart && { isPart }) }
+    const now = isKnown && findCurrent(connection, scope, projectId, { kind, id })
+    const revision = now && isKnown({ id, view: now.view() }) ? String(now.revision) : version
+    return { kind, id, revision, ...(isPart && { isPart }) }
   })
   assertCurrent(connection, scope, projectId, objects)
   return objects

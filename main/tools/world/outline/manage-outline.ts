@@ -145,7 +145,11 @@ export const manageOutlineNodes = (scope: ToolScope) =>
         return { ...intent, basis: [], named, volumeId: volume?.id, items: resolved, change }
       }
       const refs = items.map(({ ref }) => ref!)
-      const basis = resolveObjects(connection, scope, projectId, kind, refs)
+      // Its revision rises with its story record, too. Whoever knows its outline may change that.
+      const isKnown = ({ id, view }: { id: string; view: object }) =>
+        kind === 'chapter' &&
+        hasSeenText(connection, scope, outlineText(id, (view as { summary: string | null }).summary ?? ''))
+      const basis = resolveObjects(connection, scope, projectId, kind, refs, { isKnown })
       if (new Set(basis.map(({ id }) => id)).size < basis.length)
         throw new DocumentError('VALIDATION_FAILED', 'Each node may appear only once per batch.')
       const resolved = items.map((item, index) => ({ ...item, id: basis[index]!.id }))
