@@ -146,20 +146,23 @@ test('two chapters are written side by side, each once, and both plans say so un
   expect((await plan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'written'])
 })
 
-test('whoever writes a chapter knows how the one before it is planned to end', async () => {
+test('helpers side by side know what is planned beside their chapters', async () => {
   says = {
     'Write the flood': [
       ...planBoth,
       callOf('spawn_subagent', { instructions: 'The flood', chapterId: chapter(1) }),
-      callOf('wait_for_subagents', { ids: [helper] }),
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
     ],
     'The flood': [callOf('read_plan', {}), report],
+    'The ebb': [callOf('read_plan', {}), report],
   }
   expect(await write('Write the flood')).toBe('completed')
   await until(async () => (await helpers()).every(({ status }) => status === 'completed'))
   const told = toldOf('The flood').at(-1)!.messages.map(textOf).join()
   expect(told).toContain('"chapterBefore":{"number":1,"title":"Ebb","lastBeat":"Odile waits"}')
   expect(told).toContain('Write the prose with write_planned_chapter')
+  const ebb = toldOf('The ebb').at(-1)!.messages.map(textOf).join()
+  expect(ebb).toContain('"chapterAfter":{"number":2,"title":"Flood","beats":[')
 })
 
 test('a question waits for the next message, however late, and its answer stays known', async () => {

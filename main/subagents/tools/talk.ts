@@ -24,7 +24,7 @@ const idOf = (scope: ToolScope, handle: string): string =>
 export const waitTool = (scope: ToolScope) =>
   defineTool({
     description:
-      'Wait until one of your helpers has ended or asks something, and read what it reports. Each call costs a whole request, so let one wait for all of them, ten minutes if need be. With afterCursor from the last answer you get only what is new. A timeout ends the waiting, not the helper.',
+      'Wait until one of your helpers has ended or asks something, and read what it reports. Each call costs a whole request, so name all of them in it, and wait ten minutes if need be. With afterCursor from the last answer you get only what is new. A timeout ends the waiting, not the helper.',
     input: z.strictObject({
       ids: z.array(z.string().min(1)).min(1).max(50).describe('subagentId of each.'),
       afterCursor: z.int().min(0).optional(),

@@ -123,38 +123,47 @@ const searchNovelContent = (scope: ToolScope) =>
 const readPlan = (scope: ToolScope) =>
   defineTool({
     description:
-      'Read the plan of the chapter that you write, and the arc that it belongs to. Where the chapter before it has no text yet, chapterBefore says how that is planned to end: go on from there.',
+      'Read the plan of the chapter that you write, and the arc that it belongs to. Where the chapter before it has no text yet, chapterBefore says how that is planned to end: go on from there. chapterAfter is what the next one is to tell: write nothing that makes it impossible.',
     input: z.strictObject({}),
     run: () =>
       enqueueToolObservation(scope, (connection) => {
         const plan = getActivePlanSet(connection, scope.sessionId)
+        const own = plan?.chapters[0]
         return {
           masterArc: masterArcView(connection, scope, plan?.masterArc ?? null),
           selectedDirection: plan?.selectedDirection || null,
           chapters: plan?.chapters.map((chapter) => chapterPlanView(connection, scope, chapter)) ?? [],
-          chapterBefore: plan?.chapters[0] && unwrittenBefore(connection, scope, plan.chapters[0].chapterId),
+          chapterBefore: own && unwrittenBeside(connection, scope, own.chapterId, 'before'),
+          chapterAfter: own && unwrittenBeside(connection, scope, own.chapterId, 'after'),
         }
       }),
   })
 
-/** Perhaps another helper writes it at this moment. Whoever has sent both out has its plan. */
-function unwrittenBefore(connection: Connection, scope: ToolScope, chapterId: string) {
-  const before = connection
+/** How a planned neighbour without text meets this chapter. Perhaps another helper writes it at this moment. */
+function unwrittenBeside(
+  connection: Connection,
+  scope: ToolScope,
+  chapterId: string,
+  side: 'before' | 'after',
+) {
+  const [is, order] = side === 'before' ? ['<', 'DESC'] : ['>', 'ASC']
+  const beside = connection
     .prepare(
-      `SELECT before.id, before.title, before.order_index AS number
-       FROM chapters AS own JOIN chapters AS before
-         ON before.project_id = own.project_id AND before.order_index < own.order_index AND before.deleted_at IS NULL
-       WHERE own.id = ? ORDER BY before.order_index DESC LIMIT 1`,
+      `SELECT beside.id, beside.title, beside.order_index AS number
+       FROM chapters AS own JOIN chapters AS beside
+         ON beside.project_id = own.project_id AND beside.order_index ${is} own.order_index AND beside.deleted_at IS NULL
+       WHERE own.id = ? ORDER BY beside.order_index ${order} LIMIT 1`,
     )
     .get(chapterId) as { id: string; title: string; number: number } | undefined
+  // Whoever has sent both out has its plan.
   const planned = getActivePlanSet(connection, handleScopeId(connection, scope))?.chapters
-  const plan = planned?.find((chapter) => chapter.chapterId === before?.id)
-  if (!before || plan?.status !== 'pending') return undefined
+  const plan = planned?.find((chapter) => chapter.chapterId === beside?.id)
+  if (!beside || plan?.status !== 'pending') return undefined
   return {
-    number: before.number,
-    title: before.title,
+    number: beside.number,
+    title: beside.title,
     goal: plan.goal || undefined,
-    lastBeat: plan.beats.at(-1),
+    ...(side === 'before' ? { lastBeat: plan.beats.at(-1) } : { beats: plan.beats }),
   }
 }
 
