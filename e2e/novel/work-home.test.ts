@@ -20,6 +20,17 @@ const button = (name: string | RegExp) =>
   program.page.getByRole('button', { name, exact: typeof name === 'string' })
 const latest = () => program.page.getByRole('region', { name: 'Written lately' }).getByRole('listitem')
 
+test('a novel in which nobody has written yet begins with its first chapters', async () => {
+  const { page } = program
+  await page.getByRole('link', { name: 'Tides' }).click()
+  const chapters = page.getByRole('region', { name: 'Chapters' }).getByRole('listitem')
+  await chapters.first().waitFor()
+  expect(await chapters.allInnerTexts()).toEqual(
+    [1, 2, 3].map((number) => `Watch ${number}\nChapter ${number}`),
+  )
+  await button('Bookshelf').click()
+})
+
 test('whoever comes home from a sentence finds it counted, and the same room again from the shelf', async () => {
   const { page } = program
   await openWritingRoom(page)

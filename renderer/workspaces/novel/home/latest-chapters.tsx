@@ -18,7 +18,7 @@ const SHOWN = 3
 /** Among them are chapters that were only planned lately. */
 const ASKED = 50
 
-/** The chapters in which somebody has written last, and the way back to each. */
+/** The chapters in which somebody has written last, and the way back to each. Of a novel that is only planned, the first ones. */
 export function LatestChapters({ project: { id: projectId, language } }: { project: ProjectRecord }) {
   const { t } = useTranslation()
   const now = useClock()
@@ -35,17 +35,20 @@ export function LatestChapters({ project: { id: projectId, language } }: { proje
       await settleEditors()
       const latest = await quillVane.listLatestChapters({ projectId, limit: ASKED })
       const written = latest.filter(({ wordCount }) => wordCount > 0)
-      return (written.length > 0 ? written : latest).slice(0, SHOWN)
+      if (written.length > 0) return written.slice(0, SHOWN)
+      const planned = await quillVane.listChapters({ projectId })
+      return planned.slice(0, SHOWN).map((chapter) => ({ ...chapter, writtenAt: undefined }))
     },
     { shows: ['outline', 'prose'], projectId },
   )
+  const isPlanned = chapters?.[0] !== undefined && chapters[0].writtenAt === undefined
   const write = (chapterId?: string) =>
     selectProjectDestination({ projectId, destination: 'writing', chapterId })
   return (
     <section aria-labelledby="latest-chapters">
       <div className="flex min-h-10 items-baseline justify-between gap-2 pb-2">
         <Heading level={3} accessibilityLevel={2} id="latest-chapters">
-          {t('novel.recentWriting.title')}
+          {t(isPlanned ? 'editor.tree.label' : 'novel.recentWriting.title')}
         </Heading>
         {chapters !== undefined && chapters.length > 0 && (
           <Button
@@ -78,8 +81,9 @@ export function LatestChapters({ project: { id: projectId, language } }: { proje
               <span className="block text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
                 {[
                   chapterNumber({ orderIndex, title }, t),
-                  lengthOf(wordCount, language),
-                  formatFriendlyDate(writtenAt, t, now),
+                  ...(writtenAt === undefined
+                    ? []
+                    : [lengthOf(wordCount, language), formatFriendlyDate(writtenAt, t, now)]),
                 ]
                   .filter(Boolean)
                   .join(' · ')}
