@@ -49,15 +49,10 @@ beforeEach(async () => {
     expect(() => freezeAcquisition(db, authority)).not.toThrow()
     initializeAcquisition(db, authority, url)
     expect(() => freezeAcquisition(db, authority)).toThrow('unreliable_catalog')
-    pages = TEXTS.map((text, index) =>
-      placePage(db, authority.taskId, {
-        requestedUrl: `${url}/${index}`,
-        url: `${url}/${index}`,
-        title: `${index}`,
-        text,
-        sourceTruncated: false,
-      }),
-    )
+    pages = TEXTS.map((text, index) => {
+      const page = { requestedUrl: `${url}/${index}`, url: `${url}/${index}`, title: `${index}`, text }
+      return placePage(db, authority.taskId, { ...page, sourceTruncated: false }).chapterId
+    })
     for (const index of [0, 1]) retainPageText(pages[index]!, 's', TEXTS[index]!)
     db.prepare('UPDATE deconstruction_acquisitions SET descending = 1').run()
     db.prepare('UPDATE deconstruction_tasks SET plan_json = ?').run(

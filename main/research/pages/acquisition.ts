@@ -40,6 +40,7 @@ interface PlacedPage {
   id: string
   requested: string
   found: string
+  contentHash: string
   wasRead: number
 }
 
@@ -47,21 +48,22 @@ const listPages = (connection: Connection, taskId: string): PlacedPage[] =>
   connection
     .prepare(
       `SELECT id, original_url AS requested, coalesce(actual_url, original_url) AS found,
+         content_hash AS contentHash,
          id IN (SELECT chapter_id FROM research_read_spans WHERE task_id = @taskId) AS wasRead
        FROM deconstruction_acquired_chapters WHERE task_id = @taskId`,
     )
     .all({ taskId }) as PlacedPage[]
 
 /**
- * Gives a page its place among those that were read, and answers its id. Where its text is another one than before, nothing
- * counts any longer that was read of the old text. What stood at an address that leads elsewhere now is gone.
+ * Gives a page its place among those that were read. Where its text is another one than before, nothing counts any longer that
+ * was read of the old text: then it `hasChanged`. What stood at an address that leads elsewhere now is gone.
  */
 export function placePage(
   connection: Connection,
   taskId: string,
   { requestedUrl, url, title, text, sourceTruncated }: WebPage,
   env: Env = systemEnv,
-): string {
+): { chapterId: string; hasChanged: boolean } {
   const pages = listPages(connection, taskId)
   const asked = pages.filter(({ requested }) => isSameAddress(requested, requestedUrl))
   const known = pages.find(({ found }) => isSameAddress(found, url)) ?? asked[0]
@@ -90,7 +92,10 @@ export function placePage(
              @title, @requestedUrl, @url, 'acquired', @charCount, @contentHash, @now, 'page', @sourceTruncated)`,
     )
     .run(row)
-  return row.id
+  return {
+    chapterId: row.id,
+    hasChanged: known?.wasRead === 1 && known.contentHash !== row.contentHash,
+  }
 }
 
 /** A page that can't be read again supports no report: what was read of it counts no longer. One yet to be read stays so. */

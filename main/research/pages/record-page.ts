@@ -23,6 +23,9 @@ import {
 import { dropPage, initializeAcquisition, placePage, type WebPage } from './acquisition.ts'
 import { retainPageText } from './held-pages.ts'
 
+const CHANGED =
+  'This page has changed since you read it, so what you read of it before no longer counts for the report. Read it again from its beginning to its end.'
+
 /**
  * Makes what was read of a page evidence for the report on its book. Null when nobody takes a book apart here, or one from a
  * file. The pages of one conversation belong to one book until that is finished.
@@ -32,14 +35,14 @@ export async function recordReadPage(
   page: WebPage,
   { start, end }: { start: number; end: number },
   call: ToolInstance,
-): Promise<{ readSpanId: string; taskId: string } | null> {
+): Promise<{ readSpanId: string; taskId: string; warning?: string } | null> {
   if (end <= start) return null
   return enqueueToolObservation(scope, (connection) => {
     const authority = findDelegatedReading(connection, scope.sessionId) ?? openBook(connection, scope, page)
     if (!authority) return null
     const { taskId } = authority
     initializeAcquisition(connection, authority, page.url)
-    const chapterId = placePage(connection, taskId, page)
+    const { chapterId, hasChanged } = placePage(connection, taskId, page)
     const passage = { chapterId, start, end, text: page.text.slice(start, end) }
     const { id: readSpanId } = recordResearchReadSpan(connection, authority, passage, call)
     const seam = start > 0 ? page.text.slice(Math.max(0, start - OVERLAP), start + OVERLAP) : ''
@@ -49,7 +52,8 @@ export async function recordReadPage(
       !retainPageText(chapterId, authority.sessionId, page.text)
     )
       throw new DocumentError(NO_ROOM.code, NO_ROOM.message)
-    return { readSpanId, taskId }
+    const isWhole = start === 0 && end === page.text.length
+    return { readSpanId, taskId, ...(hasChanged && !isWhole && { warning: CHANGED }) }
   })
 }
 

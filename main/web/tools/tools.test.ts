@@ -175,6 +175,24 @@ test('a book that is read on the web gets its report, which rests on the pages a
   expect(file.includes('without its lamp')).toBe(false)
 })
 
+test('whoever reads on in a long page that has changed meanwhile hears that its beginning is to be read again', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  let visitors = 1
+  browserThatSees(
+    () => `<title>Tide</title><p>${'The ferry came at night. '.repeat(400)}<p>Visitors: ${visitors++}`,
+  )
+  const part = (offset: number) => ({ calls: fetch({ urls: ['https://tides.com/1'], offset }) })
+  await talk.send('/deconstruct https://tides.com/1', part(0), part(6000), { text: ['So far.'] })
+  expect(await talk.settled()).toBe('completed')
+  const warnings = () =>
+    talk.results().map((found) => (found as unknown as Found).pages[0]?.evidenceWarning ?? 'none')
+  expect(warnings()).toEqual(['none', 'none'])
+  resetAccountCaches()
+  await talk.send('Go on', part(0), part(6000), { text: ['So far.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(warnings().slice(-2)).toEqual([expect.stringContaining('changed'), 'none'])
+})
+
 test('each page counts for its own book, of several that are unfinished', async () => {
   await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
   browserThatSees(() => '<title>Tide</title><p>Nobody on the quay asked why.')

@@ -134,7 +134,9 @@ async function recordEvidence(
       { start, end: start + text.length },
       call,
     )
-    return recorded ? { readSpanId: recorded.readSpanId } : {}
+    if (!recorded) return {}
+    const { readSpanId, warning } = recorded
+    return { readSpanId, ...(warning && { evidenceWarning: warning }) }
   } catch (error) {
     return { evidenceWarning: toolFailureMessage(error) }
   }
