@@ -56,7 +56,17 @@ const draftFields = {
   metadata: metadata.strict().optional(),
   cast: z.array(person.strict()).optional(),
   terms: z.array(term.strict()).optional(),
-  promises: z.array(promise.strict()).max(80).optional(),
+  promises: z
+    .array(
+      promise
+        .strict()
+        .refine(
+          ({ setup, payoff }) => payoff === undefined || payoff >= setup,
+          'A promise is kept after it is given: payoff is a later chapter than setup, or the same.',
+        ),
+    )
+    .max(80)
+    .optional(),
   rhythm: z.array(turn.strict()).max(200).optional(),
 }
 

@@ -106,7 +106,8 @@ test.each([
   { metadata: { title: 'Emma', author: 'Jane Austen' } },
   { cast: [{ name: 'Emma', role: 'heroine' }] },
   { promises: [{ label: 'The letter', setup: 1, kept: 9 }] },
-])('what a report has no place for is refused while it is written, not lost: %j', (analysis) => {
+  { promises: [{ label: 'kept before it is given', setup: 9, payoff: 1 }] },
+])('a report is refused while it is written for what it has no place for, or can’t mean: %j', (analysis) => {
   expect(analysisDraftSchema.safeParse(analysis).success).toBe(false)
   expect(researchReportSnapshotSchema.safeParse({ ...report, ...analysis }).success).toBe(true)
 })

@@ -134,6 +134,26 @@ function usePage(visit: (wanted: HiddenPageRequest, url: string) => Promise<void
   onTestFinished(() => void (openHiddenPage = usual))
 }
 
+test('a page that so far only says that it loads is given time', async () => {
+  const usual = openHiddenPage
+  const seen = ['Loading…', 'Loading…', 'Nobody on the quay asked why.']
+  openHiddenPage = async () => ({
+    status: 200,
+    isQuiet: true,
+    visit: async () => {},
+    evaluate: async () => {
+      const html = seen.length > 1 ? seen.shift()! : seen[0]!
+      return { url: 'https://tides.com/', html, isThin: html === 'Loading…' }
+    },
+    close: async () => {},
+  })
+  onTestFinished(() => void (openHiddenPage = usual))
+  const deadline = createPageDeadline(undefined, 30_000)
+  const { html } = await renderBrowserDocument('https://tides.com/', deadline)
+  deadline.dispose()
+  expect(html).toBe('Nobody on the quay asked why.')
+})
+
 test('a page that sends on to the author’s own network is refused as such', async () => {
   usePage(async (wanted, url) => {
     const path = 'http://printer.com/'

@@ -32,6 +32,8 @@ const LEFT_OUT = new Set(['image', 'font', 'media', 'websocket', 'ping'])
 /** What doesn't change for that long is taken as finished. */
 const STILL_MS = 500
 const LOOK_EVERY_MS = 100
+/** So long a script may take to write what a page has to say. */
+const LATE_MS = 5000
 /** So long before the end, what is there has to do: some pages never finish. */
 const LAST_CALL_MS = 4000
 /** A page that has nothing to read by then has none. */
@@ -136,6 +138,7 @@ async function visit(
   await page.visit(url.href).catch(() => {
     throw failed()
   })
+  const atFirst = deadline.remaining()
   let isStopped = false
   for (;;) {
     signal.throwIfAborted()
@@ -148,7 +151,8 @@ async function visit(
     const seen = (await page.evaluate(script)) as BrowserSnapshot | undefined
     if (seen && 'failed' in seen) throw failed()
     if (seen && 'tooLarge' in seen) throw new WebFetchError('too-large', 'tooLarge')
-    if (seen && 'html' in seen) {
+    const mayComeLate = !isLastCall && atFirst - deadline.remaining() < LATE_MS
+    if (seen && 'html' in seen && !(seen.isThin && mayComeLate)) {
       const { status = 200 } = page
       if (status >= 400) throw new WebFetchError('status', 'status', status)
       return seen

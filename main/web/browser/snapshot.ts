@@ -2,6 +2,7 @@
 
 const MAX_ELEMENTS = 30_000
 const MAX_HTML_CHARS = 2 * 1024 * 1024
+const THIN_CHARS = 200
 
 export type BrowserSnapshot =
   /** Nothing to read yet, or only the question whether a person reads it. */
@@ -11,7 +12,8 @@ export type BrowserSnapshot =
   | { tooLarge: true }
   /** What is shown changes still. */
   | { changing: true }
-  | { url: string; html: string }
+  /** Thin is a page with scripts that says next to nothing: perhaps only that it loads. */
+  | { url: string; html: string; isThin?: boolean }
 
 /**
  * Answers what is shown once it is the same as the last time, with nothing under way to the page. At the last call it has to do
@@ -81,5 +83,6 @@ const BROWSER_SNAPSHOT = String.raw`({ isLastCall, isQuiet }) => {
   if (html.length > ${MAX_HTML_CHARS}) return { tooLarge: true }
   const isStill = globalThis.lastHtml === html
   globalThis.lastHtml = html
-  return isLastCall || (isStill && isQuiet) ? { url: location.href, html } : { changing: true }
+  const isThin = hasScripts && body.textContent.trim().length < ${THIN_CHARS}
+  return isLastCall || (isStill && isQuiet) ? { url: location.href, html, isThin } : { changing: true }
 }`

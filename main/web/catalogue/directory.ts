@@ -27,15 +27,19 @@ export async function fetchDirectory(env = systemEnv): Promise<StoredDirectory> 
   const deadline = env.monotonic() + MAX_MS
   const seen = new Set([''])
   const books: OfficialBook[] = []
+  let leftOut = 0
   for (let cursor = ''; ;) {
     const page = await askCatalogue((catalogue, options) => catalogue.listOfficialBooks({ cursor }, options))
     for (const message of page.books)
       try {
         books.push(mapOfficialBook(message))
       } catch (error) {
+        leftOut++
         warnErrorMetadata('[web] An official book is left out', error, { ids: { pair: message.pairId } })
       }
     cursor = page.nextCursor
+    // Kept as a list without books, it would say for hours that there are none.
+    if (!cursor && books.length === 0 && leftOut > 0) throw new Error('No official book can be read.')
     if (!cursor) return { books, isComplete: true }
     if (seen.has(cursor)) throw new Error('The directory of official books goes round in a circle.')
     seen.add(cursor)

@@ -41,18 +41,28 @@ export interface Pin {
   kind: 'cast' | 'term' | 'dialogue'
 }
 
-const MOST_LANES = 4
+const GAP_PX = 10
+const WIDE = /[\u3000-\u9fff\uac00-\ud7af\uff00-\uffef]/
 
-/** Puts labels into rows, so that those that begin close together stand above each other. */
-export function lanes(pins: readonly Pin[], width: number): (Pin & { x: number; lane: number })[] {
-  const ends: number[] = []
+/** Puts labels into as many rows as they need: none is written over another one. */
+export function lanes(
+  pins: readonly Pin[],
+  width: number,
+): (Pin & { x: number; lane: number; isLate: boolean })[] {
+  const taken: { left: number; right: number }[][] = []
   return pins
     .toSorted((one, other) => one.at - other.at)
     .map((pin) => {
       const x = pin.at * width
-      const free = ends.findIndex((end) => end < x - 2)
-      const lane = free >= 0 ? free : ends.length < MOST_LANES ? ends.length : ends.indexOf(Math.min(...ends))
-      ends[lane] = x + pin.label.length * 12.5 + 10
-      return { ...pin, x, lane }
+      const long = pin.label.length * (WIDE.test(pin.label) ? 12.5 : 7.5) + GAP_PX
+      // At the end of the line there is no room behind the pin.
+      const isLate = x + long > width && x > long
+      const own = isLate ? { left: x - long, right: x + 3 } : { left: x - 3, right: x + long }
+      const isFree = (row: (typeof taken)[number]) =>
+        row.every(({ left, right }) => right <= own.left || left >= own.right)
+      const free = taken.findIndex(isFree)
+      const lane = free < 0 ? taken.push([]) - 1 : free
+      taken[lane]!.push(own)
+      return { ...pin, x, lane, isLate }
     })
 }

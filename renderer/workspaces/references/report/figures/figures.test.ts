@@ -29,13 +29,11 @@ test('a promise made before the part that was read begins at its edge, and one k
   expect([3, 41, 50, 99].map((number) => columnOf(read, number))).toEqual([0, 0, 9, 19])
 })
 
-test('labels that begin close together stand above each other, in four rows at most', () => {
-  const pins = Array.from({ length: 5 }, (_, at) => ({
-    label: 'Odile',
-    at: at / 1000,
-    kind: 'cast' as const,
-  }))
-  expect(lanes(pins, 600).map(({ lane }) => lane)).toEqual([0, 1, 2, 3, 0])
+test('labels that begin close together stand above each other, also at the end of the line', () => {
+  const pins = [0, 0.001, 0.002, 0.003, 0.004, 0.5, 0.98, 0.99].map((at) => {
+    return { label: 'Odile', at, kind: 'cast' as const }
+  })
+  expect(lanes(pins, 600).map(({ lane }) => lane)).toEqual([0, 1, 2, 3, 4, 0, 0, 1])
 })
 
 test('where chapters share a pixel, the strongest is seen', () => {

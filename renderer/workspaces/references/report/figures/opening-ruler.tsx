@@ -65,10 +65,8 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
               )
             })}
             {/* The names lie over the pins behind them. */}
-            {placed.toReversed().map(({ label, kind, x, lane }) => {
+            {placed.toReversed().map(({ label, kind, x, lane, isLate }) => {
               const head = lane * LANE_PX + 16
-              // At the end of the line there is no room behind the pin.
-              const isLate = x + label.length * 8 > width
               return (
                 <g key={`${kind} ${label}`} data-kind={kind}>
                   <path d={`M${x} ${head}V${top + STRIP_PX}`} />

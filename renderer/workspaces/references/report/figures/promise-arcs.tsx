@@ -34,7 +34,7 @@ export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
     })
     .toSorted((one, other) => other.to - other.from - (one.to - one.from))
   const longest = Math.max(1, arcs[0]!.to - arcs[0]!.from)
-  const taken: { left: number; right: number; y: number }[] = []
+  const words: { label: string; x: number; left: number; right: number; y: number }[] = []
   const base = TALLEST_PX + LABEL_PX
   return (
     <ReportFigure
@@ -60,25 +60,28 @@ export function PromiseArcs({ snapshot }: { snapshot: MarkdownReport }) {
               const x = Math.min(Math.max(middle, half), width - half)
               const y = base - tall - 5
               const box = { left: x - half, right: x + half, y }
-              const hasRoom = taken.every(
+              const hasRoom = words.every(
                 (other) =>
                   Math.abs(other.y - y) >= LABEL_PX || box.right <= other.left || box.left >= other.right,
               )
-              if (hasRoom) taken.push(box)
+              if (hasRoom) words.push({ ...box, label, x })
               return (
                 <g key={at} data-open={isOpen || undefined}>
                   <title>{label}</title>
                   <path d={`M${from} ${base}A${(to - from) / 2} ${tall} 0 0 1 ${to} ${base}`} />
                   <circle cx={from} cy={base} r={2.5} />
                   {!isOpen && <circle className="solid" cx={to} cy={base} r={2.5} />}
-                  {hasRoom && (
-                    <text x={x} y={y} textAnchor="middle">
-                      {label}
-                    </text>
-                  )}
                 </g>
               )
             })}
+            {/* Behind all arcs, or those that come later would run through them. */}
+            {words.map(({ label, x, y }) => (
+              <g key={`${label} ${y}`}>
+                <text x={x} y={y} textAnchor="middle">
+                  {label}
+                </text>
+              </g>
+            ))}
             {chapterTicks(
               chapters.map(({ ordinal }) => numbersOf(chapters)(ordinal)),
               width,
