@@ -2,6 +2,7 @@ import { type LucideIcon, WandSparkles } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
 import {
   type ChapterSummary,
+  numberInTitle,
   numberOf,
   numberWanted,
   type ProjectRecord,
@@ -14,7 +15,6 @@ import {
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
-  chapterName,
   formatMoment,
   genreOptions,
   lengthKey,
@@ -198,7 +198,7 @@ function novelGroups(
       options: chapters.map(({ id, title, orderIndex, outlineSummary, wordCount }) => {
         const reference = { type: 'chapter', projectId, chapterId: id, label: title, orderIndex } as const
         return option(reference, `chapter:${id}`, {
-          label: chapterName({ orderIndex, title }, t),
+          label: chapterLabel({ orderIndex, title }, t),
           typeLabel: t('ai.assistant.composer.refTypeChapter'),
           description: outlineSummary || t(lengthKey(language), { count: wordCount }),
         })
@@ -233,9 +233,15 @@ function latestWrittenChapter(projectId: string, t: Translate): AiAgentTaskRefer
   }
 }
 
+/** With its place, unless the title has a number of its own. */
+const chapterLabel = ({ title, orderIndex }: Pick<ChapterSummary, 'title' | 'orderIndex'>, t: Translate) =>
+  numberInTitle(title) === null
+    ? t('ai.assistant.composer.refChapterLabel', { order: orderIndex, title })
+    : title
+
 function describeLatest(chapters: readonly ChapterSummary[], t: Translate): string {
   const latest = latestWritten(chapters)
-  return latest ? chapterName(latest, t) : t('ai.assistant.composer.refLatestWrittenChapterDesc')
+  return latest ? chapterLabel(latest, t) : t('ai.assistant.composer.refLatestWrittenChapterDesc')
 }
 
 function novelOption({ id, title, genre }: ProjectRecord, t: Translate): ReferenceOption {

@@ -29,6 +29,7 @@ export const composer = {
   'ai.assistant.composer.refCurrentProjectDesc': 'The whole novel',
   'ai.assistant.composer.refLatestWrittenChapter': 'Latest written chapter',
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'No chapter is written yet',
+  'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': 'For every novel',
   'ai.assistant.reference.unavailable': 'This can’t be found anymore.',
   'ai.assistant.reference.notSet': 'Nothing is written about it yet.',

@@ -28,6 +28,7 @@ export const composer = {
   'ai.assistant.composer.refCurrentProjectDesc': '作品全体',
   'ai.assistant.composer.refLatestWrittenChapter': '執筆済みの最新章',
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'まだ書かれた章はありません',
+  'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '全作品共通',
   'ai.assistant.reference.unavailable': '見つかりません。',
   'ai.assistant.reference.notSet': '説明はまだありません。',

@@ -28,6 +28,7 @@ export const composer = {
   'ai.assistant.composer.refCurrentProjectDesc': '작품 전체',
   'ai.assistant.composer.refLatestWrittenChapter': '마지막으로 쓴 회차',
   'ai.assistant.composer.refLatestWrittenChapterDesc': '아직 쓴 회차가 없습니다',
+  'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '모든 작품 공통',
   'ai.assistant.reference.unavailable': '더 이상 찾을 수 없습니다.',
   'ai.assistant.reference.notSet': '아직 설명이 없습니다.',

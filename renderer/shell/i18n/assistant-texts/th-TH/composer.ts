@@ -28,6 +28,7 @@ export const composer = {
   'ai.assistant.composer.refCurrentProjectDesc': 'นิยายทั้งเรื่อง',
   'ai.assistant.composer.refLatestWrittenChapter': 'ตอนล่าสุดที่เขียน',
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'ยังไม่มีตอนที่เขียนไว้',
+  'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': 'ใช้ได้กับทุกเรื่อง',
   'ai.assistant.reference.unavailable': 'ไม่พบรายการนี้แล้ว',
   'ai.assistant.reference.notSet': 'ยังไม่มีคำอธิบาย',

@@ -29,6 +29,7 @@ export const composer = {
   'ai.assistant.composer.refCurrentProjectDesc': 'Toàn bộ tác phẩm',
   'ai.assistant.composer.refLatestWrittenChapter': 'Chương mới viết nhất',
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'Chưa có chương nào được viết',
+  'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': 'Dùng cho mọi tác phẩm',
   'ai.assistant.reference.unavailable': 'Không còn tìm thấy mục này.',
   'ai.assistant.reference.notSet': 'Chưa có phần mô tả.',

@@ -26,6 +26,7 @@ export const composer = {
   'ai.assistant.composer.refCurrentProjectDesc': '整部作品',
   'ai.assistant.composer.refLatestWrittenChapter': '最新已写章节',
   'ai.assistant.composer.refLatestWrittenChapterDesc': '还没有写过章节',
+  'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '所有作品通用',
   'ai.assistant.reference.unavailable': '已经找不到了。',
   'ai.assistant.reference.notSet': '还没有写说明。',
