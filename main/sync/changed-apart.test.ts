@@ -12,8 +12,10 @@ import {
   restoreProject,
   updateChapter,
 } from '../novel/index.ts'
-import { createAsset, recordRelationChange } from '../story/index.ts'
+import type { Connection } from '../runtime/index.ts'
+import { createAsset, recordRelationChange, updateAsset } from '../story/index.ts'
 import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
+import { listOpenConflicts } from './rows/conflicts.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
 import { openDataFolder, SyncedComputer } from './synced-computer.ts'
 
@@ -108,6 +110,29 @@ test('chapters that two computers add while they are apart are numbered one afte
     await computer.do((db) => createChapter(db, { projectId, title }))
   await sync()
   expect(chaptersIn(desk).map((chapter) => chapter[0])).toEqual(['1', '2', '3', '4', '5', '6'])
+})
+
+test('new chapters are numbered one after the other while both computers have a name to decide', async () => {
+  const rename = (title: string) => (db: Connection) => {
+    const id = db.prepare('SELECT id FROM assets ORDER BY created_at').pluck().get() as string
+    updateAsset(db, { id, name: `Anna of the ${title}` })
+  }
+  const outline = (outlineSummary: string) => (db: Connection) => {
+    updateChapter(db, { id: ids[0]!, outlineSummary })
+  }
+  // Whoever comes second is asked.
+  for (const change of [rename, outline]) {
+    await desk.do(change('desk'))
+    await train.do(change('train'))
+    const [first, second] = change === rename ? [desk, train] : [train, desk]
+    for (const computer of [first, second, first]) await computer.syncRows()
+  }
+  expect([desk, train].map((computer) => computer.db.read(listOpenConflicts).length)).toEqual([1, 1])
+  await desk.do((db) => createChapter(db, { projectId, title: 'Desk' }))
+  await train.do((db) => createChapter(db, { projectId, title: 'Train' }))
+  await sync()
+  for (const computer of [desk, train])
+    expect(chaptersIn(computer).map((chapter) => chapter[0])).toEqual(['1', '2', '3', '4', '5', '6'])
 })
 
 test('a chapter that was taken out of the trash on one computer is in the trash of neither', async () => {

@@ -135,7 +135,6 @@ export async function takeInRows(sync: RowSync, budget: SyncWorkBudget): Promise
  * would number them in its own way.
  */
 async function orderChapters({ db, session, news, env }: RowSync): Promise<void> {
-  if (news.toOrder.size === 0 || db.read(countUnresolvedConflicts) > 0) return
   for (const projectId of news.toOrder)
     await db.writeTransaction((connection) => {
       session.assertCurrent()
