@@ -143,6 +143,20 @@ test('a chapter that was taken out of the trash on one computer is in the trash 
   expect([trashIn(desk), trashIn(train)].map((trash) => trash.map(({ title }) => title))).toEqual([[], []])
 })
 
+test('what was written just before a chapter is deleted comes back with it, whoever takes it out of the trash', async () => {
+  await train.edit(ids[1]!, (editor) => editor.write('A ship comes in.'))
+  await remove(train, 1)
+  await sync()
+  await takeOut(desk)
+  await sync()
+  train.checkAllTexts()
+  await sync()
+  const two = desk.all("SELECT id FROM chapters WHERE deleted_at IS NULL AND title = 'Two'") as {
+    id: string
+  }[]
+  for (const computer of [desk, train]) expect(await computer.read(two[0]!.id)).toContain('A ship comes in.')
+})
+
 test('a chapter that two computers take out of the trash while they are apart is there once', async () => {
   await remove(desk, 1)
   await sync()

@@ -1,4 +1,4 @@
-import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
 import { deriveCopyId } from '../ledger-ids.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
 import { renameNeighbour } from './neighbours.ts'
@@ -17,7 +17,7 @@ export function copyIdOf(connection: Connection, table: 'chapters' | 'outline_no
 }
 
 /** What another computer has taken out of the trash is no longer in this one's. */
-export function noteRestoredElsewhere(connection: Connection, projectId: string, env: Env = systemEnv): void {
+export function noteRestoredElsewhere(connection: Connection, projectId: string): void {
   const isLive = (table: 'chapters' | 'outline_nodes', id: string) =>
     statement(connection, `SELECT 1 FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id) !== undefined
   const volumes = statement(
@@ -41,11 +41,11 @@ export function noteRestoredElsewhere(connection: Connection, projectId: string,
     if (!isLive('chapters', to)) continue
     const kept = statement(
       connection,
-      `UPDATE chapter_recovery_packages SET restored_chapter_id = ?, restored_at = ? WHERE source_chapter_id = ?
+      `UPDATE chapter_recovery_packages SET restored_chapter_id = ? WHERE source_chapter_id = ?
        RETURNING package_json`,
     )
       .pluck()
-      .get(to, env.now(), from) as string
+      .get(to, from) as string
     renameNeighbour(connection, from, to)
     // Other copies speak of what came back with it.
     const { graph } = JSON.parse(kept) as Partial<ChapterRecoveryPackage>
@@ -54,4 +54,29 @@ export function noteRestoredElsewhere(connection: Connection, projectId: string,
     relinkCopies(connection, projectId, identities)
     noteChange(connection, projectId, 'outline')
   }
+}
+
+export interface CopyToHandOver {
+  id: string
+  chapterId: string
+  state: Buffer
+}
+
+/**
+ * Copies of chapters that another computer has taken out of its trash. That one may have known less of the text than this one, which
+ * had deleted the chapter before all of it was sent.
+ */
+export const listCopiesToHandOver = (connection: Connection): CopyToHandOver[] =>
+  statement(
+    connection,
+    `SELECT copies.id, chapters.id AS chapterId, copies.yjs_state AS state
+     FROM chapter_recovery_packages AS copies JOIN chapters ON chapters.id = restored_chapter_id
+     WHERE restored_at IS NULL AND length(copies.yjs_state) > 0 AND deleted_at IS NULL`,
+  ).all() as CopyToHandOver[]
+
+export function noteHandedOver(connection: Connection, { id }: CopyToHandOver, env: Env): void {
+  statement(connection, 'UPDATE chapter_recovery_packages SET restored_at = ? WHERE id = ?').run(
+    env.now(),
+    id,
+  )
 }

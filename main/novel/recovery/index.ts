@@ -6,7 +6,7 @@ export {
   hasChapterRecovery,
   reviveChapter,
 } from './capture.ts'
-export { copyIdOf, noteRestoredElsewhere } from './copies.ts'
+export { copyIdOf, listCopiesToHandOver, noteHandedOver, noteRestoredElsewhere } from './copies.ts'
 export { registerRecoveryHandlers } from './handlers.ts'
 export { closeGap, readNeighbours } from './neighbours.ts'
 export {

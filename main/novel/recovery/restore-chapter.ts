@@ -74,7 +74,7 @@ export function restoreChapterRecovery(
     }
     const chapterId = cohort?.chapterId ?? copyIdOf(connection, 'chapters', sourceChapterId)
     if (isLiveChapter(connection, chapterId)) {
-      noteRestoredElsewhere(connection, projectId, env)
+      noteRestoredElsewhere(connection, projectId)
       return { chapterId, warnings: [] }
     }
     const { chapter, graph, externalPayoffs, state } = readPackage(connection, id)

@@ -20,7 +20,7 @@ export function restoreVolumePackage(
   env: Env = systemEnv,
 ): RestoredVolume {
   return runInTransaction(connection, () => {
-    noteRestoredElsewhere(connection, requireVolumePackage(connection, recoveryId, env).projectId, env)
+    noteRestoredElsewhere(connection, requireVolumePackage(connection, recoveryId, env).projectId)
     const kept = requireVolumePackage(connection, recoveryId, env)
     const chapters = chapterPackagesOf(connection, kept, env)
     const restored = chapters.filter(({ restoredChapterId }) => restoredChapterId !== null)

@@ -142,7 +142,7 @@ async function orderChapters({ db, session, news, env }: RowSync): Promise<void>
       // The program may have ended before they were heard of.
       if (takeBackLateFacts(connection, projectId, env).length > 0)
         novelPorts.rebuildStoryProjections(connection, projectId)
-      noteRestoredElsewhere(connection, projectId, env)
+      noteRestoredElsewhere(connection, projectId)
       mendChapterOrder(connection, projectId, env)
       news.toOrder.delete(projectId)
     }, 'streamed')

@@ -11,7 +11,7 @@ import type { CloudSyncSession } from '../session/session.ts'
 import { checkAllBodies, checkBodies, isLossCheckDue } from './check-bodies.ts'
 import { compactQuietStreams } from './compact.ts'
 import { convergeChapter, pullChapter } from './converge-chapter.ts'
-import { readDeletedChapters } from './deleted-chapters.ts'
+import { handOverCopies, readDeletedChapters } from './deleted-chapters.ts'
 import { BODY_CHECK_CHAPTERS, BODY_CHECK_INTERVAL_MS, CHAPTERS_AT_ONCE, TARGETS } from './limits.ts'
 import type { TextSync } from './parts.ts'
 import {
@@ -114,6 +114,7 @@ export class ChapterTextCycle {
         const seen = new Set<string>()
         while (budget.canStart() && (await convergeSome(sync, seen, budget))) await budget.yield()
         if (!isWhole) return
+        await handOverCopies(sync)
         await readDeletedChapters(sync)
         await compactQuietStreams(sync, budget)
       },

@@ -1,12 +1,17 @@
-import { addToChapterRecovery, presentChapterId } from '../../novel/index.ts'
-import { warnErrorMetadata } from '../../runtime/index.ts'
+import {
+  addToChapterRecovery,
+  listCopiesToHandOver,
+  noteHandedOver,
+  presentChapterId,
+} from '../../novel/index.ts'
+import { type Connection, warnErrorMetadata } from '../../runtime/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import type { StreamedUpdate } from '../cloud/text-calls.ts'
 import { listTextsToFree, noteTextRead, type TextToFree } from '../outbox/index.ts'
 import { isLineBroken } from '../runs/failures.ts'
 import { BODY_CHECK_CHAPTERS, PULL_PAGE_UPDATES } from './limits.ts'
 import type { TextSync } from './parts.ts'
-import { listGivenChapters } from './targets.ts'
+import { hasNeverPulled, lacksText, listGivenChapters } from './targets.ts'
 
 /**
  * Whoever deletes a chapter may not have read all that others have written in it. Its copy in the trash gets those words, and
@@ -69,5 +74,28 @@ async function readStream(
     updates.push(...page.updates)
     cursor = page.cursor
     if (!page.hasMore) return updates
+  }
+}
+
+/** What another computer has taken out of its trash gets the words that only the copy here has. */
+export async function handOverCopies({ db, documents, session, env }: TextSync): Promise<void> {
+  for (const copy of db.read(listCopiesToHandOver)) {
+    const ids = [copy.chapterId]
+    const isWhole = (connection: Connection) =>
+      listGivenChapters(connection, ids).length > 0 &&
+      !lacksText(connection, ids) &&
+      !hasNeverPulled(connection, ids)
+    if (!db.read(isWhole)) continue
+    try {
+      await documents.addWordsOfOthers(copy.chapterId, [new Uint8Array(copy.state)])
+      await db.writeTransaction((connection) => {
+        session.assertCurrent()
+        noteHandedOver(connection, copy, env)
+      })
+    } catch (error) {
+      session.assertCurrent()
+      const message = '[sync] A restored chapter cannot get the words of its copy here yet'
+      warnErrorMetadata(message, error, { ids: { chapterId: copy.chapterId } })
+    }
   }
 }

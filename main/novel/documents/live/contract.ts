@@ -51,7 +51,7 @@ export interface CloudTexts {
    * anything that was written here has not come back from there.
    */
   readSnapshot(chapterId: string): Promise<{ bytes: Uint8Array; cursor: string } | undefined>
-  /** Writes in a restored chapter what others had written in the one that was deleted. To the cloud these are two. */
+  /** Writes in a restored chapter what it lacks of the one that was deleted. To the cloud these are two. */
   addWordsOfOthers(chapterId: string, updates: readonly Uint8Array[]): Promise<void>
 }
 

@@ -12,7 +12,7 @@ import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../b
 import { documentOf, emptyChapterYjsState } from '../body/states.ts'
 import { awaitChapterTexts } from '../cloud/awaited.ts'
 import { type CloudPage, hasLostWords, takeInCloudPage } from '../cloud/page.ts'
-import { mayChange } from '../cloud/take-in.ts'
+import { holds, mayChange } from '../cloud/take-in.ts'
 import {
   beginInCloud,
   EMPTY_UPDATE,
@@ -182,7 +182,9 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
       this.runOnQueue(chapterId, async (live) => {
         if (this.isDirty(chapterId))
           await this.storeNow(live, { ...this.pendingCheckpointTags(chapterId), accounting: true })
-        const mutations = updates.map((updateBytes): OwnMutation => ({
+        const news = updates.filter((update) => !holds(live.doc, update))
+        if (news.length === 0) return
+        const mutations = news.map((updateBytes): OwnMutation => ({
           source: 'local',
           isForEveryone: true,
           clientUpdateId: this.env.uuid(),
