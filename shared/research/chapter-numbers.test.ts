@@ -6,7 +6,7 @@ const bookOf = (...titles: string[]) => titles.map((title, ordinal) => ({ title,
 test.each([
   ['a title page has no number', ['The Ferry', 'Chapter 1', 'Chapter 2', 'Epilogue'], [null, 1, 2, null]],
   ['titles without numbers are counted', ['The Lamp', 'Seven', 'The Pier'], [1, 2, 3]],
-  ['each part begins anew', ['Chapter 1', 'Chapter 2', 'Chapter 1'], [1, 2, 3]],
+  ['each part begins anew', ['Emma', 'Chapter 1', 'Chapter 2', 'Chapter 1'], [null, 1, 2, 3]],
 ])('%s', (_, titles, numbers) => {
   const chapters = bookOf(...titles)
   expect(chapters.map(({ ordinal }) => chapterNumbers(chapters)(ordinal))).toEqual(numbers)

@@ -9,13 +9,17 @@ interface PlacedChapter {
 
 /**
  * The number by which readers of a book know the chapter at a place: the one in its title, which what stands in front of the
- * story lacks. The place counts where titles say nothing, or a number comes twice because each part begins anew.
+ * story lacks. The place counts where titles say nothing, and from the first chapter on where each part begins anew.
  */
 export function chapterNumbers(chapters: readonly PlacedChapter[]): (ordinal: number) => number | null {
   const numbers = chapters.map(({ title }) => numberInTitle(title))
   const told = numbers.filter((number) => number !== null)
-  const isTold = told.length > 0 && 2 * told.length >= chapters.length && new Set(told).size === told.length
-  if (!isTold) return (ordinal) => ordinal + 1
+  if (told.length === 0 || 2 * told.length < chapters.length) return (ordinal) => ordinal + 1
+  if (new Set(told).size < told.length) {
+    const first = numbers.findIndex((number) => number !== null)
+    const before = chapters[first]!.ordinal - numbers[first]!
+    return (ordinal) => (ordinal > before ? ordinal - before : null)
+  }
   const known = new Map(chapters.map(({ ordinal }, at) => [ordinal, numbers[at]!]))
   return (ordinal) => {
     if (known.has(ordinal)) return known.get(ordinal)!
