@@ -2,7 +2,7 @@ import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import { useMeasuredWidth } from '../../use-measured-width.ts'
 import { lanes, type Pin } from './chapter-axis.ts'
-import { namedChapter } from './named.ts'
+import { namedChapter, numbersOf } from './named.ts'
 import { ReportFigure } from './report-figure.tsx'
 
 const LANE_PX = 20
@@ -13,10 +13,15 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
   const { t, lang } = useTranslation()
   const [plot, width] = useMeasuredWidth()
   const { chapters, entities = [] } = snapshot.statistics
-  const [chapter] = chapters
+  // A title page opens no story.
+  const unit = Math.max(
+    0,
+    chapters.findIndex(({ ordinal }) => numbersOf(chapters)(ordinal) !== null),
+  )
+  const chapter = chapters[unit]
   if (!chapter?.paragraphs?.length) return null
   const pins: Pin[] = entities.flatMap(({ name, kind, first }) =>
-    first?.unit === 0 ? { label: name, at: first.at, kind } : [],
+    first?.unit === unit ? { label: name, at: first.at, kind } : [],
   )
   if (chapter.firstDialogueAt !== undefined)
     pins.push({ label: t('reportReader.figure.firstLine'), at: chapter.firstDialogueAt, kind: 'dialogue' })
