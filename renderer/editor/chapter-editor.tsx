@@ -77,7 +77,7 @@ export function ChapterEditor({
       )}
       lang={manuscriptLanguage}
     >
-      {unopened?.chapterId === chapterId && (
+      {unopened?.chapterId === chapterId && deletedId !== chapterId && (
         // In sight, however the page is scrolled: the editor takes no keys, and nothing else says why.
         <div className="sticky top-0 z-1 bg-(--color-background-surface) pt-8 pb-2" lang={getLanguage()}>
           <ErrorState
