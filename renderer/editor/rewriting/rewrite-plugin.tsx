@@ -1,5 +1,5 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
-import { $getSelection, $isRangeSelection } from 'lexical'
+import { $getSelection, $setSelection } from 'lexical'
 import {
   type MouseEvent,
   type RefObject,
@@ -8,11 +8,11 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { proseOf } from '../../../shared/document/index.ts'
+import { proseOf, type ProsePlace } from '../../../shared/document/index.ts'
 import { isImeKeyEvent, useLayerDismissal } from '../../kit/index.ts'
 import { getLanguage, isDialogOpen, quillVane, StatusMessage, useTranslation } from '../../shell/index.ts'
 import type { ChapterEditorHandle } from '../place/editor-handle.tsx'
-import { $collapseToEnd, type ProsePassage, trimPassage } from '../place/prose-selection.ts'
+import { $readSelectedWords, $selectionAt, type ProsePassage, trimPassage } from '../place/prose-selection.ts'
 import { buildContextWindow, type ContextWindow, findPassageAgain } from '../place/remembered-selection.ts'
 import { useLayerBeside } from '../place/use-layer-beside.tsx'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
@@ -65,10 +65,12 @@ export function RewritePlugin({
   }
   const start = (wanted: RewriteSource, options?: object) => {
     withdraw()
-    // What is typed from now on must not take the place of the passage.
+    // What is typed from now on goes on behind the passage, and doesn't take its place.
     editor.update(() => {
-      const selection = $getSelection()
-      if ($isRangeSelection(selection)) $collapseToEnd(selection)
+      const selected = $readSelectedWords($getSelection())
+      const place = selected && trimPassage(selected)?.place
+      const caret = place && $selectionAt(endOf(place))
+      if (caret) $setSelection(caret)
     })
     // The field that had the caret goes.
     editorRef.current?.focus()
@@ -187,6 +189,8 @@ export function RewritePlugin({
     </>
   )
 }
+
+const endOf = ({ line, end, endLine = line }: ProsePlace): ProsePlace => ({ line: endLine, start: end, end })
 
 /** A press on a button would take the caret out of the prose. */
 function keepCaretInProse(event: MouseEvent): void {
