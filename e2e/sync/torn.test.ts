@@ -71,7 +71,7 @@ test('whoever types where another computer has written keeps each word whole, an
   await expect.poll(() => textOf(atDesk)).toBe(await textOf(inTrain))
 
   await goToEnd(inTrain)
-  await inTrain.page.waitForTimeout(5500)
+  await inTrain.page.clock.setSystemTime(Date.now() + 60_000)
   await goToEnd(atDesk)
   await atDesk.page.keyboard.type(' Then it went out.')
   await prose(inTrain).getByText('Then it went out.').waitFor()

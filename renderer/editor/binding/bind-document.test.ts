@@ -7,6 +7,7 @@ import {
   $getSelection,
   $isElementNode,
   $setSelection,
+  type ParagraphNode,
   PASTE_COMMAND,
   REDO_COMMAND,
   UNDO_COMMAND,
@@ -198,6 +199,31 @@ test.each([
     })
     expect(own.text()).toMatch(expected)
   }
+})
+
+test('a word that is typed stays whole when somebody else deletes its paragraph and the next one moves up', async () => {
+  const own = openEditor()
+  const $first = () => $getRoot().getFirstChild() as ParagraphNode
+  own.edit(() => {
+    const lines = ['灯有八盏。', '父亲走了。']
+    $getRoot().append(...lines.map((text) => $createParagraphNode().append($createTextNode(text))))
+  })
+  const updates: Uint8Array[] = []
+  const other = openEditor(Y.encodeStateAsUpdate(own.doc), (update) => updates.push(update))
+  own.edit(() => $first().selectEnd().insertText('潮水退'))
+  other.edit(() => {
+    const selection = $first().selectStart()
+    selection.focus.set($getRoot().getLastDescendant()!.getKey(), 0, 'text')
+    selection.removeText()
+  })
+  for (const update of updates) own.receive(update)
+  await new Promise((resolve) => setTimeout(resolve))
+  own.edit(() => {
+    const caret = own.editor.getEditorState()._selection?.clone() ?? null
+    $setSelection(caret)
+    caret?.insertText('去')
+  })
+  expect(own.text()).toContain('潮水退去')
 })
 
 test('an undo takes back a few seconds of typing, and never more than a paragraph', () => {

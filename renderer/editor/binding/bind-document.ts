@@ -28,8 +28,8 @@ import type { EditorUpdate } from './write-to-document.ts'
 /** Marks what the library or this program has put in order: it is no step of the author's history. */
 const TIDIED = Symbol('tidied')
 
-/** From one key to the next while somebody writes. */
-const TYPING_MS = 5_000
+/** From one key to the next while somebody writes, who may stop in the middle of a word to think. */
+const TYPING_MS = 60_000
 
 const undoManagers = new WeakMap<LexicalEditor, Y.UndoManager>()
 
@@ -42,7 +42,9 @@ export const undoManagerOf = (editor: LexicalEditor): Y.UndoManager | undefined 
  * once and with the caret where it was.
  */
 export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: ChapterProvider): () => void {
-  const withCaret: Provider = { ...provider, awareness: ownCaret() }
+  let writtenAt = -Infinity
+  const isTyping = () => Date.now() - writtenAt < TYPING_MS
+  const withCaret: Provider = { ...provider, awareness: ownCaret(() => copy.doc, isTyping) }
   const body = bodyOf(doc)
   let isOpen = false
   /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
@@ -54,7 +56,6 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
   let isAnew = false
   let caretWords: CaretWords | undefined
-  let writtenAt = -Infinity
   const onShown = ({ editorState, prevEditorState, tags }: EditorUpdate, tidied: readonly Uint8Array[]) => {
     if (!isAnew && isShared && hasLostCount(editorState)) {
       showAnew()
@@ -76,7 +77,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
       },
       onShown,
     })
-    ownIds.add(opened.id)
+    ownIds.add(opened.doc.clientID)
     return opened
   }
   let copy = open()
@@ -104,8 +105,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   }
   const onUpdate = (update: Uint8Array) => {
     isShared ||= isOpen
-    const words = readCaretWords(editor.getEditorState())
-    caretWords = words && { ...words, isTyping: Date.now() - writtenAt < TYPING_MS }
+    caretWords = readCaretWords(editor.getEditorState())
     try {
       copy.receive(update)
     } catch (error) {

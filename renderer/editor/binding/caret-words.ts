@@ -6,11 +6,11 @@ import { $selectionAt } from '../place/prose-selection.ts'
 export interface CaretWords {
   before: string
   after: string
-  /** Then the caret stays behind them. Else it goes on to the end of what others have written there. */
-  isTyping?: boolean
 }
 
 const REACH = 20
+/** What is shorter stands in many places. */
+const SHORTEST = 3
 
 export function readCaretWords(state: EditorState): CaretWords | undefined {
   return state.read(() => {
@@ -31,29 +31,23 @@ export function readCaretWords(state: EditorState): CaretWords | undefined {
  * Brings the caret back to its words when they have come to stand in another paragraph. Whoever parts or joins
  * paragraphs deletes words and writes them again, and the caret would stay behind.
  */
-export function $followCaretWords({ before, after, isTyping = false }: CaretWords): void {
+export function $followCaretWords({ before, after }: CaretWords): void {
   const selection = $getSelection()
   if (!$isRangeSelection(selection) || !selection.isCollapsed()) return
-  const { anchor, focus } = selection
-  const paragraph = anchor.getNode().getTopLevelElement()?.getTextContent() ?? ''
-  if ([before, after].some((words) => words !== '' && paragraph.includes(words))) {
-    if (!isTyping || before === '' || anchor.type !== 'text') return
-    const typed = anchor
-      .getNode()
-      .getTextContent()
-      .lastIndexOf(before, anchor.offset - before.length)
-    if (typed < 0) return
-    for (const point of [anchor, focus]) point.set(anchor.key, typed + before.length, 'text')
-    return
-  }
+  const paragraph = selection.anchor.getNode().getTopLevelElement()?.getTextContent() ?? ''
+  if ([before, after].some((words) => words !== '' && paragraph.includes(words))) return
   const prose = proseOf($getRoot().getTextContent())
   const placeOf = (words: string) => {
     const at = prose.indexOf(words)
     return words === '' || prose.includes(words, at + 1) ? -1 : at
   }
-  const start = before === '' ? -1 : Math.max(placeOf(before + after), placeOf(before))
-  const caret = start >= 0 ? start + before.length : placeOf(after)
-  const place = caret >= 0 ? $selectionAt(placeIn(prose, caret)) : undefined
+  // Others may have deleted the first words before the caret, and left those that they hadn't seen.
+  const endings = Array.from({ length: before.length }, (_, cut) => before.slice(cut))
+  const candidates = [before + after, before, after, ...endings.filter(({ length }) => length >= SHORTEST)]
+  const words = candidates.find((each) => placeOf(each) >= 0)
+  if (words === undefined) return
+  const caret = placeOf(words) + (words === after ? 0 : Math.min(words.length, before.length))
+  const place = $selectionAt(placeIn(prose, caret))
   if (!place) return
   selection.anchor.set(place.anchor.key, place.anchor.offset, place.anchor.type)
   selection.focus.set(place.focus.key, place.focus.offset, place.focus.type)

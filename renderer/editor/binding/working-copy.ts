@@ -9,8 +9,8 @@ type Source = 'others' | 'history'
 const isSource = (origin: unknown): origin is Source => origin === 'others' || origin === 'history'
 
 export interface WorkingCopy {
-  /** The id under which the author writes in it. */
-  id: number
+  /** Its id is the one under which the author writes. */
+  doc: Y.Doc
   /** Takes in what the chapter's document has and the copy has not; to begin with, all of it. */
   receive(update: Uint8Array, source?: Source): void
   release(): void
@@ -66,7 +66,7 @@ export function createWorkingCopy(
     onShown(update, byLibrary)
   })
   return {
-    id: doc.clientID,
+    doc,
     receive(update, source = 'others') {
       Y.applyUpdate(doc, update, source)
       // Not before: whoever listens makes the document encode again all that it takes in.
