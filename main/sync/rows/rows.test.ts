@@ -108,6 +108,28 @@ test('a feed that is wanted anew while a page of it is on its way is read from i
   expect(pulled.mock.calls[1]![1]).toBe('')
 })
 
+test.each([1, 2, 3])('a pull that ends at write %i of its page loses nothing', async (last) => {
+  await change(desk, 'title', 'The lamp')
+  await sync(desk)
+  const { rows } = train.session
+  const pull = rows.pull.bind(rows)
+  vi.spyOn(rows, 'pull').mockImplementationOnce(async (...asked) => {
+    const page = await pull(...asked)
+    const write = train.db.writeTransaction.bind(train.db)
+    let writes = 0
+    const cut = vi.spyOn(train.db, 'writeTransaction').mockImplementation((...task) => {
+      writes += 1
+      return writes < last ? write(...task) : Promise.reject(new Error('The power is out.'))
+    })
+    onTestFinished(() => cut.mockRestore())
+    return page
+  })
+  await expect(sync(train)).rejects.toThrow()
+  vi.restoreAllMocks()
+  await sync(train)
+  expect(chapter(train)).toMatchObject({ title: 'The lamp' })
+})
+
 test('volumes and chapters that came from two computers have one order, and both leave it at that', async () => {
   const projectId = desk
     .all('SELECT project_id AS id FROM chapters')
