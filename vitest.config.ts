@@ -22,6 +22,7 @@ export default defineConfig({
     hookTimeout: 120_000,
     // A background task may still log when its test has ended; that must not count as a failure.
     disableConsoleIntercept: true,
+    setupFiles: ['scripts/logs-of-failures.ts'],
     reporters: [
       'default',
       {

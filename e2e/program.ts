@@ -72,7 +72,7 @@ export class Computer {
     const home = join(this.folder, 'home')
     const program = spawn(process.execPath, [script, `--data-dir=${this.dataFolder}`, ...args], {
       cwd: root,
-      stdio: ['ignore', 'pipe', 'inherit'],
+      stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         ...process.env,
         PATH: [join(this.folder, 'bin'), process.env.PATH].join(delimiter),
@@ -83,6 +83,7 @@ export class Computer {
         ...env,
       },
     })
+    createInterface(program.stderr!).on('line', (line) => console.warn(line))
     this.#programs.push(program)
     return program
   }

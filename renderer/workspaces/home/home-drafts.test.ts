@@ -14,9 +14,12 @@ test('what is written before signing in joins what its author had left in the ac
   open().onChange('A storm')
 
   selectAccountStorage('mei')
-  expect(open().text).toBe('A lighthouse\n\nA storm')
+  const shown = open()
+  expect(shown.text).toBe('A lighthouse\n\nA storm')
   takeOverHomeDrafts()
   expect(open().text).toBe('A lighthouse\n\nA storm')
+  shown.end('A lighthouse\n\nA storm')
+  expect(open().text).toBe('')
   selectAccountStorage('lin')
   expect(open().text).toBe('')
 })

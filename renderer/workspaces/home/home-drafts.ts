@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { captureAccountStorage, type OwnUnsaved, ownUnsaved } from '../../shell/index.ts'
 
 /**
@@ -20,6 +20,8 @@ export function useHomeDraft(draft: Draft): HomeDraft {
   const [own] = useState(() => ownUnsaved(draft))
   const [text, setText] = useState(() => readHomeDraft(draft, own))
   const latest = useRef(text)
+  // By the same hand that empties it later: another one's words would stay.
+  useEffect(() => takeOver(draft, own), [draft, own])
   const onChange = (changed: string) => {
     // Signing in loads the page anew, so what was written before that waits in the window's own storage.
     if (isNobodysPage()) sessionStorage.setItem(draft, changed)
@@ -43,14 +45,15 @@ const readHomeDraft = (draft: Draft, own: OwnUnsaved): string => {
   return [...new Set(texts.filter(Boolean))].join(DRAFTS[draft])
 }
 
-/** Whoever signs in takes them over: nobody who signs in at this window after them may find them. */
+/** Whoever signs in takes them over, also those that nothing shows yet: nobody who signs in at this window after them may find them. */
 export function takeOverHomeDrafts(): void {
+  for (const draft of Object.keys(DRAFTS) as Draft[]) takeOver(draft, ownUnsaved(draft))
+}
+
+function takeOver(draft: Draft, own: OwnUnsaved): void {
   if (isNobodysPage()) return
-  for (const draft of Object.keys(DRAFTS) as Draft[]) {
-    const own = ownUnsaved(draft)
-    if (sessionStorage.getItem(draft)) own.keep(readHomeDraft(draft, own))
-    sessionStorage.removeItem(draft)
-  }
+  if (sessionStorage.getItem(draft)) own.keep(readHomeDraft(draft, own))
+  sessionStorage.removeItem(draft)
 }
 
 /** Not the same as signed out: a page that is about to be loaded anew still belongs to its first owner. */
