@@ -84,8 +84,8 @@ export class Book {
     runInTransaction(this.connection, () => deleteChaptersInTransaction(this.connection, ids, this.env))
   }
 
-  restoreChapter(id: string): void {
-    restoreChapterRecovery(this.connection, id, {}, undefined, this.env)
+  restoreChapter(id: string, { bodyOnly = false } = {}): void {
+    restoreChapterRecovery(this.connection, id, { bodyOnly }, undefined, this.env)
   }
 
   /** The first column of what a query finds. */

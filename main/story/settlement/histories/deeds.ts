@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../shared/json.ts'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import {
   createOutlineNode,
@@ -220,7 +221,14 @@ export const DEEDS: Record<string, readonly [weight: number, deed: Deed]> = {
     (book, { pick }) => {
       const copies = listChapterRecovery(book.connection, 0, 50, book.env)
       const copy = pick(copies.filter(({ volumeRecoveryId }) => !volumeRecoveryId))
-      if (copy) book.restoreChapter(copy.id)
+      if (!copy) return
+      try {
+        book.restoreChapter(copy.id)
+      } catch (error) {
+        // What it speaks of was deleted since: the author is offered its text alone.
+        if (!isRecord(error) || !isRecord(error.details) || error.details.reason !== 'facts') throw error
+        book.restoreChapter(copy.id, { bodyOnly: true })
+      }
     },
   ],
 }

@@ -72,7 +72,7 @@ test('whatever is settled, corrected and deleted, what comes back from the trash
       const book = begin()
       for (const name of history) {
         const before = book.read()
-        runInTransaction(book.connection, () => all[name]![1](book, dice))
+        all[name]![1](book, dice)
         if (name in WAYS_BACK) expect(book.read(), name).toEqual(before)
         // Only authors correct: a settlement may end that, and begin none.
         if (name === 'a chapter is settled')
