@@ -44,6 +44,16 @@ async function conversation(page: Page): Promise<void> {
   await openAssistant(page)
 }
 
+/** Another window that has come back may show the words already, and then no second one does. */
+async function shownAnywhere(name: string): Promise<string> {
+  const texts = talk.program.windows.map((page) =>
+    field(page, name).evaluateAll((nodes) =>
+      nodes.map((node) => ('value' in node ? String(node.value) : node.textContent)).join('\n'),
+    ),
+  )
+  return (await Promise.all(texts)).join('\n')
+}
+
 /** What is killed, and the fields that are written in until then: their names, and the ways to them. */
 const KILLED: Record<
   string,
@@ -69,7 +79,8 @@ const KILLED: Record<
   'the browser': [
     async () => {
       await talk.program.killBrowser()
-      await talk.page.getByRole('link', { name: 'Tides' }).waitFor()
+      // Each window comes back where it was.
+      await talk.page.getByText('Tides').first().waitFor()
     },
     {
       'Message to the assistant': conversation,
@@ -135,11 +146,7 @@ test.each(Object.keys(KILLED))(
     const kept = Array.from({ length: known + 1 }, (_, word) => ` ${sign}${word}`).join('')
     for (const [name, open] of Object.entries(fields)) {
       await open(talk.page)
-      await expect
-        .poll(() =>
-          field(talk.page, name).evaluate((node) => ('value' in node ? node.value : node.textContent)),
-        )
-        .toContain(kept)
+      await expect.poll(() => shownAnywhere(name)).toContain(kept)
     }
   },
 )

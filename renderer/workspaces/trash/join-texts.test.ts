@@ -19,6 +19,7 @@ test.each([
     'Wren lights the lamp.\nWren lights the lamp late.\nOld Ash never sighs.\nOld Ash never sighs here.',
     false,
   ],
+  ['blank lines part them', 'One\n\nTwo', 'One\n\nTwo, at last', 'One\n\nTwo\n\nTwo, at last', false],
   ['one has moved a paragraph', 'One\nTwo\nLast', 'Two\nLast\nOne', 'One\nTwo\nLast\nOne', false],
 ])('where %s, both stand together', (_, mine, theirs, text, isPlain) => {
   expect(joinTexts(mine, theirs)).toEqual({ text, isPlain })

@@ -14,6 +14,8 @@ interface JoinedText {
 export function joinTexts(mine: string, theirs: string): JoinedText {
   const lines: string[] = []
   let isPlain = true
+  // Where blank lines part the paragraphs, two on neighbouring lines would read as one.
+  const isSpaced = [mine, theirs].every((text) => text.includes('\n\n'))
   const blocks = diffArrays(mine.split('\n'), theirs.split('\n'))
   for (let at = 0; at < blocks.length; at++) {
     const { value, removed } = blocks[at]!
@@ -23,9 +25,12 @@ export function joinTexts(mine: string, theirs: string): JoinedText {
       continue
     }
     for (const pair of pairedParagraphs(value, next.value)) {
-      const both = pair.filter((line) => line !== undefined)
-      lines.push(...both)
-      if (both.length === 2) isPlain = false
+      const [own, other] = pair.filter((line) => line !== undefined)
+      lines.push(own!)
+      if (other === undefined) continue
+      isPlain = false
+      if (isSpaced) lines.push('')
+      lines.push(other)
     }
     at++
   }
