@@ -185,6 +185,7 @@ export {
   ASSET_TYPE_ORDER,
   assetTypeCatColors,
   assetTypeIcons,
+  assetGroupLabelKeys,
   assetTypeLabelKeys,
   assetTypeTint,
 } from './story/asset-kinds.ts'

@@ -28,6 +28,17 @@ export const assetTypeLabelKeys: Record<AssetType, MessageKey> = {
   custom: 'assets.types.custom',
 }
 
+/** What several of a kind are called, as the heading of a group. */
+export const assetGroupLabelKeys: Record<AssetType, MessageKey> = {
+  character: 'assets.groups.character',
+  location: 'assets.groups.location',
+  item: 'assets.groups.item',
+  faction: 'assets.groups.faction',
+  rule: 'assets.groups.rule',
+  event: 'assets.groups.event',
+  custom: 'assets.groups.custom',
+}
+
 /** For dots, lines and icons on the page's own ground. */
 export const assetTypeCatColors: Record<AssetType, string> = {
   character: 'var(--cat-character)',

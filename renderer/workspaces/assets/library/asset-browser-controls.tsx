@@ -22,6 +22,7 @@ import {
 import {
   ASSET_TYPE_ORDER,
   assetTypeIcons,
+  assetGroupLabelKeys,
   assetTypeLabelKeys,
   SearchInput,
   Selector,
@@ -179,7 +180,7 @@ export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeT
             key={type}
             value={type}
             icon={assetTypeIcons[type]}
-            label={`${t(assetTypeLabelKeys[type])} · ${counts[type] ?? 0}`}
+            label={`${t(assetGroupLabelKeys[type])} · ${counts[type] ?? 0}`}
           />
         ))}
       </SegmentedControl>

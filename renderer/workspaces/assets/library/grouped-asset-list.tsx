@@ -5,7 +5,7 @@ import {
   ASSET_TYPE_ORDER,
   AssetAvatar,
   assetTypeCatColors,
-  assetTypeLabelKeys,
+  assetGroupLabelKeys,
   useTranslation,
 } from '../../../shell/index.ts'
 import { AssetNameButton } from './asset-name-button.tsx'
@@ -38,7 +38,7 @@ export function GroupedAssetList({ assets, totalCounts, ...row }: GroupedAssetLi
             className="size-2 rounded-full"
             style={{ backgroundColor: assetTypeCatColors[type] }}
           />
-          {`${t(assetTypeLabelKeys[type])} · ${t('assets.list.pageCount', {
+          {`${t(assetGroupLabelKeys[type])} · ${t('assets.list.pageCount', {
             count: ofKind.length,
             total: totalCounts[type] ?? ofKind.length,
           })}`}
