@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
 import { docxOf } from './archive-of.ts'
-import { parseDocxManuscript, splitManuscriptText } from './index.ts'
+import { parseDocxManuscript, parseReferenceDocument, splitManuscriptText } from './index.ts'
 
 const LONG: Partial<Record<ProjectLanguage, string>> = {
   'en-US': 'The tide went out, and the ferry came in. '.repeat(15).trim(),
@@ -16,13 +16,19 @@ test.each<[string, ProjectLanguage, string[]]>([
   ['Roman numbers alone, and parts', 'en-US', ['PART ONE', 'I', 'II.', 'PART TWO', 'I', 'II.']],
   ['words alone', 'en-US', ['One', 'Two', 'Three']],
   ['numbers and titles', 'en-US', ['1. The Ferry', '2. The Lamp', '3. The Sea']],
-])('a manuscript whose chapters have %s is divided, from a text and from Word', (_what, language, titles) => {
+])('a novel whose chapters have %s is divided, from text and from Word', async (_what, language, titles) => {
   const isPart = (title: string) => /^(?:PART|第一卷)/.test(title)
   const paragraphs = titles.flatMap((title) => (isPart(title) ? [title] : [title, LONG[language]!]))
   const text = splitManuscriptText(paragraphs.join('\n\n'), language)
   expect(text.map(({ title }) => title)).toEqual(titles)
   const word = docxOf(paragraphs.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`).join(''))
   expect(parseDocxManuscript(word, language).map(({ title }) => title)).toEqual(titles)
+  // Of a book that is brought to be read, nobody says the language.
+  const files = { 'a.txt': Buffer.from(paragraphs.join('\n\n')), 'a.docx': word }
+  for (const [name, bytes] of Object.entries(files)) {
+    const { chapters } = await parseReferenceDocument({ name, bytes })
+    expect(chapters.map(({ title }) => title)).toEqual(titles.filter((title) => !isPart(title)))
+  }
 })
 
 const long = LONG['en-US']!

@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto'
-import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { decodeAnyText } from '../../../shared/text/index.ts'
 import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
 import {
@@ -9,7 +8,7 @@ import {
   REFERENCE_PARSER_VERSION,
   refuse,
 } from './limits.ts'
-import { type ParsedChapter, splitIntoChapters } from './split-text.ts'
+import { languageOf, type ParsedChapter, splitIntoChapters, splitManuscriptText } from './split-text.ts'
 import { decodeText, withPlainLineEnds } from './texts.ts'
 import { docxChapters } from './word-document.ts'
 
@@ -107,7 +106,9 @@ async function readDocument(
   if (format === 'md' || pattern)
     return { chapters: splitIntoChapters(text, { markdown: format === 'md', pattern }) }
   const asAlways = asFirst ? splitIntoChapters(text) : []
-  return { chapters: asAlways.length > 1 ? asAlways : splitInAnyLanguage(text) }
+  if (asAlways.length > 1) return { chapters: asAlways }
+  const language = languageOf(text)
+  return { chapters: asFirst ? splitIntoChapters(text, { language }) : splitManuscriptText(text, language) }
 }
 
 /** Many novels are older than UTF-8, and are passed on as their country once saved texts. */
@@ -124,14 +125,6 @@ function decodeFirst(bytes: Uint8Array): string | undefined {
   } catch {
     return undefined
   }
-}
-
-/** Nobody says what language a book is in. Its headings do: it is the one in which there are most. */
-function splitInAnyLanguage(text: string): ParsedChapter[] {
-  const [found] = PROJECT_LANGUAGES.map((language) => splitIntoChapters(text, { language })).sort(
-    (one, other) => other.length - one.length,
-  )
-  return found!
 }
 
 function compilePattern(source: string | undefined): RegExp | undefined {

@@ -1,5 +1,5 @@
 import { Lexer } from 'marked'
-import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { PROJECT_LANGUAGES, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { findHeadings } from './find-headings.ts'
 import { DEFAULT_CHAPTER_RE, isHeading } from './headings.ts'
 import { MANUSCRIPT_PREAMBLE_TITLES } from './limits.ts'
@@ -49,7 +49,13 @@ export function splitIntoChapters(
   return splitLines(text, (line) => isUsual(isComposed ? line : line.normalize('NFC')), preambleTitle)
 }
 
-/** Cuts a manuscript in plain text, whose headings may be unlike those of any other. */
+/** Nobody says what language a book is in. Its headings do: it is the one in which there are most. */
+export function languageOf(text: string): ProjectLanguage {
+  const counts = PROJECT_LANGUAGES.map((language) => splitIntoChapters(text, { language }).length)
+  return PROJECT_LANGUAGES[counts.indexOf(Math.max(...counts))]!
+}
+
+/** Cuts a novel in plain text, whose headings may be unlike those of any other. */
 export function splitManuscriptText(text: string, language: ProjectLanguage): ParsedChapter[] {
   const headings = new Set(findHeadings(text.normalize('NFC').split('\n'), language))
   return splitLines(text, (_line, at) => headings.has(at), MANUSCRIPT_PREAMBLE_TITLES[language])

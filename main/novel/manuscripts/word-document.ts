@@ -3,7 +3,7 @@ import { isArchive, readReferenceArchive } from './archive.ts'
 import { findHeadings, usualHeadings } from './find-headings.ts'
 import { isHeading, isVolumeHeading } from './headings.ts'
 import { MANUSCRIPT_LIMITS, MANUSCRIPT_PREAMBLE_TITLES, refuse } from './limits.ts'
-import type { HeadingTag, ManuscriptBlock, ParsedChapter } from './split-text.ts'
+import { type HeadingTag, languageOf, type ManuscriptBlock, type ParsedChapter } from './split-text.ts'
 import { readWordNotes, readWordParagraphs, type WordParagraph } from './word-paragraphs.ts'
 
 type Entries = ReadonlyMap<string, Uint8Array>
@@ -23,11 +23,10 @@ export function parseDocxManuscript(bytes: Uint8Array, language: ProjectLanguage
 }
 
 export function docxChapters(entries: Entries, asSeen: boolean): ParsedChapter[] {
-  const paragraphs = asSeen ? paragraphsAsSeen(entries) : readWordParagraphs(entries)
-  return divide(
-    paragraphs.filter(({ text }) => text !== ''),
-    'Text',
-  )
+  const all = asSeen ? paragraphsAsSeen(entries) : readWordParagraphs(entries)
+  const paragraphs = all.filter(({ text }) => text !== '')
+  const language = asSeen ? languageOf(paragraphs.map(({ text }) => text).join('\n')) : undefined
+  return divide(paragraphs, 'Text', language)
 }
 
 const paragraphsAsSeen = (entries: Entries): readonly WordParagraph[] =>
@@ -37,7 +36,7 @@ const paragraphsAsSeen = (entries: Entries): readonly WordParagraph[] =>
 
 const HEADING_TAGS: readonly HeadingTag[] = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6']
 
-/** Without a language the document is a book to look things up in, and is divided as such books always were. */
+/** Without a language only styles tell where chapters begin: so the first version divided books. */
 function divide(
   paragraphs: readonly WordParagraph[],
   preambleTitle: string,
