@@ -53,14 +53,18 @@ async function readContents(
     if (!table) continue
     let label = ''
     let target = ''
+    /** Some tables list the printed pages, too. */
+    let isOfPages = false
     const note = (link: string) => {
       const page = resolveEntry(path, link)
       const title = label.replace(/\s+/g, ' ').trim()
-      if (title && !titles.has(page)) titles.set(page, title)
+      if (title && !isOfPages && !titles.has(page)) titles.set(page, title)
     }
     try {
       readXml(withoutDoctype(await decodePage(table)), {
         open(name, attribute) {
+          if (name === 'nav') isOfPages = attribute('type') === 'page-list'
+          if (name === 'pageList') isOfPages = true
           if (name === 'a' || name === 'navLabel') label = ''
           if (name === 'a') target = attribute('href') ?? ''
           if (name === 'content') note(attribute('src') ?? '')
@@ -135,7 +139,7 @@ interface BookPackage extends Omit<ElectronicBook, 'chapters'> {
   contents: string[]
 }
 
-/** What stands beside the text, such as notes, is seen, too. */
+/** What stands beside the text, such as notes, comes behind it: between the chapters it would be one of them. */
 function readPackage(packageXml: string, asFirst: boolean): BookPackage {
   interface Item {
     href: string
@@ -144,6 +148,7 @@ function readPackage(packageXml: string, asFirst: boolean): BookPackage {
   }
   const items = new Map<string, Item>()
   const spine: string[] = []
+  const beside: string[] = []
   const said = { title: [] as string[], creator: [] as string[] }
   let field: keyof typeof said | undefined
   readXml(packageXml, {
@@ -157,8 +162,10 @@ function readPackage(packageXml: string, asFirst: boolean): BookPackage {
           type: attribute('media-type') ?? '',
           isContents: (attribute('properties') ?? '').split(/\s+/).includes('nav'),
         })
-      } else if (name === 'itemref' && !(asFirst && attribute('linear') === 'no'))
-        spine.push(attribute('idref') ?? '')
+      } else if (name === 'itemref') {
+        const part = attribute('linear') === 'no' ? beside : spine
+        part.push(attribute('idref') ?? '')
+      }
     },
     close() {
       field = undefined
@@ -175,7 +182,7 @@ function readPackage(packageXml: string, asFirst: boolean): BookPackage {
       .filter(({ type, isContents }) => isContents || type === OLD_CONTENTS)
       .sort((one, other) => Number(other.isContents) - Number(one.isContents))
       .map(({ href }) => href),
-    pages: spine.flatMap((id) => {
+    pages: [...spine, ...(asFirst ? [] : beside)].flatMap((id) => {
       const item = items.get(id)
       return item && PAGE_TYPES.includes(item.type) && !item.isContents ? [item.href] : []
     }),

@@ -250,7 +250,7 @@ function bookOf(
   const pageItems = pages.map(
     (_, at) => `<item id="p${at}" href="text/p%20${at}.xhtml#a" media-type="application/xhtml+xml"/>`,
   )
-  const pageRefs = pages.map((_, at) => `<itemref idref="p${at}" ${role}/>`)
+  const pageRefs = pages.map((_, at) => `<itemref idref="p${at}" ${at === 0 ? role : ''}/>`)
   return archiveOf([
     { name: 'mimetype', content: 'application/epub+zip', method: 0 },
     {
@@ -311,15 +311,18 @@ test('a book that is handed over reads as it is seen, whatever its source looks 
   ])
 })
 
-test('a book that is handed over is read with its notes, whatever a reader can do without', async () => {
-  const bytes = bookOf(['<h3>Notes</h3><p>Of the tide.</p>'], {
+test('a book is read with its notes behind it, whatever a reader can do without', async () => {
+  const bytes = bookOf(['<h3>Notes</h3><p>Of the tide.</p>', '<h1>One</h1><p>Rain.</p>'], {
     items:
       '<item id="cover" href="cover.svg" media-type="image/svg+xml"/><item id="gone" href="gone.html" media-type="text/html"/>',
     spine: '<itemref idref="cover"/><itemref idref="gone"/>',
     role: 'linear="no"',
   })
   const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes })
-  expect(chapters).toEqual([{ title: 'Notes', body: 'Of the tide.' }])
+  expect(chapters).toEqual([
+    { title: 'One', body: 'Rain.' },
+    { title: 'Notes', body: 'Of the tide.' },
+  ])
 })
 
 test('whoever asks for it reads a book as the first version did, letter by letter', async () => {
@@ -362,17 +365,19 @@ test.each<[string, string[], string[]]>([
   ['scenes that have numbers', ['<h2>The Storm</h2><h3>1</h3>a<h3>2</h3>b'], ['The Storm: 1 a 2 b']],
   [
     'named by the table of contents alone',
-    ['<p>a</p>', '<div role="navigation"><h3>Navigation</h3></div><h1>The Sea</h1>b'],
-    ['Chapter 1: a', 'The Sea: b'],
+    ['<p>a</p>', '<div role="navigation"><h3>Navigation</h3></div><h1>The Sea</h1>b', '<p>c</p>'],
+    ['Chapter 1: a', 'The Sea: b', 'Section 3: c'],
   ],
 ])('the chapters of a book: %s', async (_, pages, chapters) => {
   const table =
     '<navPoint><navLabel><text>Chapter 1</text></navLabel><content src="text/p%200.xhtml#a"/></navPoint>'
+  const printed =
+    '<pageList><pageTarget><navLabel><text>17</text></navLabel><content src="text/p%202.xhtml"/></pageTarget></pageList>'
   const bytes = bookOf(pages, {
     items: '<item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>',
     // The first page is named again for one of its parts.
     spine: '<itemref idref="p0"/>',
-    contents: `<!DOCTYPE ncx PUBLIC "a" "b"><ncx>${table}</ncx>`,
+    contents: `<!DOCTYPE ncx PUBLIC "a" "b"><ncx>${table}${printed}</ncx>`,
   })
   const read = (await parseReferenceDocument({ name: 'a.epub', bytes })).chapters
   expect(read.map(({ title, body }) => `${title}: ${body.replace(/\s+/g, ' ')}`)).toEqual(chapters)
