@@ -5,6 +5,11 @@ const bookOf = (...titles: string[]) => titles.map((title, ordinal) => ({ title,
 
 test.each([
   ['a title page has no number', ['The Ferry', 'Chapter 1', 'Chapter 2', 'Epilogue'], [null, 1, 2, null]],
+  [
+    'nor have other pages, however many',
+    ['The Ferry', 'Copyright', 'For Ann', 'Chapter 1', 'Chapter 2', 'Notes', 'Thanks'],
+    [null, null, null, 1, 2, null, null],
+  ],
   ['titles without numbers are counted', ['The Lamp', 'Seven', 'The Pier'], [1, 2, 3]],
   ['each part begins anew', ['Emma', 'Chapter 1', 'Chapter 2', 'Chapter 1'], [null, 1, 2, 3]],
 ])('%s', (_, titles, numbers) => {

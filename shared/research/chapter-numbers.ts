@@ -1,4 +1,4 @@
-import { numberInTitle } from '../novel/chapter-number.ts'
+import { isNumberedTitle, numberInTitle } from '../novel/chapter-number.ts'
 import type { ResearchAnalysis } from './analysis.ts'
 
 interface PlacedChapter {
@@ -14,7 +14,9 @@ interface PlacedChapter {
 export function chapterNumbers(chapters: readonly PlacedChapter[]): (ordinal: number) => number | null {
   const numbers = chapters.map(({ title }) => numberInTitle(title))
   const told = numbers.filter((number) => number !== null)
-  if (told.length === 0 || 2 * told.length < chapters.length) return (ordinal) => ordinal + 1
+  // "Seven" may be a name among others. "Chapter 7" is none, however many other pages a book has.
+  const isCounted = chapters.filter(({ title }) => isNumberedTitle(title)).length > 1
+  if (told.length === 0 || (!isCounted && 2 * told.length < chapters.length)) return (ordinal) => ordinal + 1
   if (new Set(told).size < told.length) {
     const first = numbers.findIndex((number) => number !== null)
     const before = chapters[first]!.ordinal - numbers[first]!
