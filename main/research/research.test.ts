@@ -731,7 +731,7 @@ test('a conversation that is recorded keeps what is said, until it reads a page 
 })
 
 test('a book that an earlier version has half read goes on, with what was found in it', async () => {
-  const sourceId = await bringBook()
+  const sourceId = await bringBook(`The Quay\n\n${BOOK}`)
   talk.references = []
   await talk.database.writeTransaction((db) => {
     const { revisionId, chapters } = getReferenceSource(
@@ -742,7 +742,7 @@ test('a book that an earlier version has half read goes on, with what was found 
         .get(sourceId) as string,
     )!
     const task = { id: 'task', create_intent_id: 'task', request_hash: 'h', config_hash: 'h', queue_order: 0 }
-    const unit = { task_id: 'task', input_hash: 'h', chapter_id: chapters[0]!.id, title: 'Chapter 1' }
+    const unit = { task_id: 'task', input_hash: 'h', chapter_id: chapters[1]!.id, title: 'Chapter 1' }
     const finding = (title: string) => ({ title, content: `${title} counts.` })
     insertRows(db, {
       deconstruction_tasks: [
@@ -810,7 +810,7 @@ test('a book that an earlier version has half read goes on, with what was found 
   expect(await talk.settled()).toBe('completed')
   const [notes, chapter, template] = talk.toolAnswers()
   expect(notes).toContain('Silence counts.')
-  expect(notes).toMatch(/Not read yet:\W+n1. Chapter 1, from offset 40\W+n2. Chapter 2/)
+  expect(notes).toMatch(/Not read yet:\W+nOpening\W+n1. Chapter 1, from offset 40\W+n2. Chapter 2/)
   expect(chapter).toContain('ferry')
   expect(template).toContain('Silence counts.')
   expect(template).not.toContain('Rain counts.')

@@ -1,4 +1,5 @@
 import { listOf, parsedRecord } from '../../../shared/json.ts'
+import { chapterNumbers } from '../../../shared/research/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { registerLeftTexts } from '../../tools/index.ts'
 import { findingsIn, listUnits, listWorkingNotes, type WorkingNote } from './working-notes.ts'
@@ -61,17 +62,19 @@ function whereTheyEnd(connection: Connection, taskId: string): string {
   const units = listUnits(connection, taskId)
   const chapters = statement(
     connection,
-    `SELECT c.id, c.ordinal, c.title FROM deconstruction_tasks t
-     JOIN reference_source_chapters c ON c.revision_id = t.source_revision_id
-     WHERE t.id = @taskId AND (t.plan_json IS NULL OR NOT json_valid(t.plan_json)
-       OR c.id IN (SELECT value FROM json_each(t.plan_json, '$.plannedChapterIds')))
-     ORDER BY c.ordinal`,
-  ).all({ taskId }) as { id: string; ordinal: number; title: string }[]
-  const open = chapters.flatMap(({ id, ordinal, title }) => {
+    `SELECT c.id, c.ordinal, c.title, iif(json_valid(t.plan_json),
+       c.id IN (SELECT value FROM json_each(t.plan_json, '$.plannedChapterIds')), 1) AS isPlanned
+     FROM deconstruction_tasks t JOIN reference_source_chapters c ON c.revision_id = t.source_revision_id
+     WHERE t.id = @taskId ORDER BY c.ordinal`,
+  ).all({ taskId }) as { id: string; ordinal: number; title: string; isPlanned: number }[]
+  const numberOf = chapterNumbers(chapters)
+  const open = chapters.flatMap(({ id, ordinal, title, isPlanned }) => {
+    if (!isPlanned) return []
     const own = units.filter(({ chapterId }) => chapterId === id)
     const next = own.find(({ status }) => status === 'pending' || status === 'running')
     if (own.length > 0 && !next) return []
-    return `${ordinal + 1}. ${title}${next?.start ? `, from offset ${next.start}` : ''}`
+    const name = [numberOf(ordinal), title].filter((part) => part !== null).join('. ')
+    return next?.start ? `${name}, from offset ${next.start}` : name
   })
   return listed('Not read yet:', open)
 }
