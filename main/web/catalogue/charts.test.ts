@@ -131,6 +131,15 @@ test('a chart that is wrong keeps no other away, and those that went leave nothi
   expect(storedKeys()).toHaveLength(before.length - 1)
 })
 
+test('charts of which none can be read are there as soon as the service has mended them', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await catalogue.publish({ id: 'most-read', entries: { 3: { rank: 2 } } })
+  await expect(list()).rejects.toThrow()
+  warn.mockRestore()
+  await catalogue.publish({ id: 'most-read' })
+  expect(await list()).toHaveLength(1)
+})
+
 test('without the service there is what was seen last, and without that the reason', async () => {
   await catalogue.publish({ id: 'most-read' })
   const chart = { chartId: 'most-read', snapshotId: idOf('snapshot', 1) }

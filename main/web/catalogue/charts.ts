@@ -71,7 +71,7 @@ async function fetchRankings(officialOnly: boolean): Promise<RankingChart[]> {
   const { charts } = await askCatalogue((catalogue, options) =>
     catalogue.listPublishedRankings({ officialOnly }, options),
   )
-  return charts.flatMap((message) => {
+  const readable = charts.flatMap((message) => {
     try {
       return [mapRanking(message)]
     } catch (error) {
@@ -80,6 +80,9 @@ async function fetchRankings(officialOnly: boolean): Promise<RankingChart[]> {
       return []
     }
   })
+  // Kept as a list without charts, it would say for hours that there are none.
+  if (charts.length > 0 && readable.length === 0) throw new Error('No published chart can be read.')
+  return readable
 }
 
 /** One snapshot of a chart, which is whole or none. */
