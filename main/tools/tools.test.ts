@@ -242,10 +242,10 @@ test('a run that has spent its requests gets one last answer, without tools', as
 test('a model that calls something even in its last answer leaves its author with what is known', async () => {
   let asks = 0
   const again = () => ({ calls: [read(`${asks++}`)] })
-  await talk.send('Go', ...Array.from({ length: 61 }, () => again))
+  await talk.send('Go', { calls: [write('A plan')] }, ...Array.from({ length: 60 }, () => again))
   expect(await talk.settled()).toBe('completed')
   const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
-  expect(JSON.stringify(messages.at(-1))).toContain('no usable wrap-up')
+  expect(JSON.stringify(messages.at(-1))).toMatch(/no usable wrap-up.*Novel plan ×1/)
 })
 
 test('a thought stands once before its call, also when the call was stopped', async () => {
