@@ -215,13 +215,13 @@ export const templatePlanText: DocumentFamily = {
       'zh-CN': {
         hint: '当前建书方案和它所用的模板，只读；修改请用 prepare_template_plan。',
         guide:
-          '使用上下文已提供的模板与当前方案，prepare_template_plan 自动绑定本次建书。提交 title、genre、parameterValues、choices、changes，改编时仅附 templateChanges 的变化字段。缺少上下文或发生冲突时用 action:inspect 获取方案与模板。作者在聊天方案卡确认后，程序一次创建全部产物。',
+          '使用上下文已提供的模板与当前方案，prepare_template_plan 自动绑定本次建书。提交 title、genre、parameterValues、choices 和 templateChanges：其中 products.summary 每次都写，它就是这本书的小说总纲；其余只附有变化的字段，每处改编在 changes 里写一句。缺少上下文或发生冲突时用 action:inspect 获取方案与模板。作者在聊天方案卡确认后，程序一次创建全部产物。',
         example: planExampleOf('调查者的代价', '悬疑惊悚'),
       },
       'en-US': {
         hint: 'The novel plan and the template that it uses, read only. Change it with prepare_template_plan.',
         guide:
-          'Work from the template and the plan that stand in the context; prepare_template_plan knows which they are. Send title, genre, parameterValues, choices and changes; of templateChanges only the fields that change. Where the context lacks them, or after a conflict, action: inspect gives plan and template. Once the author has confirmed the plan on its card, the program creates all of it at once.',
+          'Work from the template and the plan that stand in the context; prepare_template_plan knows which they are. Send title, genre, parameterValues, choices and templateChanges: always its products.summary, the novel overview written for this book, and of the rest only the fields that change, each adaptation with a sentence in changes. Where the context lacks them, or after a conflict, action: inspect gives plan and template. Once the author has confirmed the plan on its card, the program creates all of it at once.',
         example: planExampleOf('What it costs to ask', 'suspense and thriller'),
       },
     },
