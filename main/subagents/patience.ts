@@ -1,6 +1,6 @@
 import { liveMsBetween } from '../assistant/calls/index.ts'
-import { closeRunRows, findLiveRun, writeRunEvents } from '../assistant/record/index.ts'
-import { type LocalDatabase, logErrorMetadata } from '../runtime/index.ts'
+import { closeRunRows, findLiveRun, readRunTurnContext, writeRunEvents } from '../assistant/record/index.ts'
+import { assistantRuntimeLanguage, type LocalDatabase, logErrorMetadata } from '../runtime/index.ts'
 import { findMail, type Mail, SUBAGENT_COMMUNICATION_POLICY } from './mailbox.ts'
 import { findSubagent } from './store.ts'
 
@@ -40,12 +40,18 @@ function endInTime(database: LocalDatabase, question: Pick<Mail, 'eventId'>): vo
   timers.set(eventId, setTimeout(again, ms).unref())
 }
 
+/** The assistant that has sent it out reads it. */
+const UNANSWERED = {
+  'zh-CN': '等待主 agent 回复超时，子任务尚未完成。',
+  'en-US': 'Nobody has answered its question in time, and its task is not finished.',
+}
+
 async function endUnanswered(database: LocalDatabase, eventId: string, runId: string): Promise<void> {
-  const errorMessage = '等待主 agent 回复超时，子任务尚未完成。'
   await writeRunEvents(database, (connection, append) => {
     // An answer can have come while this write waited.
-    if (!findMail(connection, eventId)?.handledRunId)
-      closeRunRows(connection, runId, { terminalKind: 'error', errorMessage }, append)
+    if (findMail(connection, eventId)?.handledRunId) return
+    const language = assistantRuntimeLanguage(readRunTurnContext(connection, runId)?.language)
+    closeRunRows(connection, runId, { terminalKind: 'error', errorMessage: UNANSWERED[language] }, append)
   }).catch((error: unknown) =>
     logErrorMetadata('[subagents] A helper without an answer could not be ended', error, { ids: { runId } }),
   )

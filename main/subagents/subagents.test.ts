@@ -568,6 +568,7 @@ test('a helper ends when the assistant goes on without answering it, and not bef
     await until(isAsking)
     await write('Thanks')
     await until(async () => (await helpers())[0]!.status === 'error')
+    expect((await helpers())[0]!.resultPreview).toContain('Nobody has answered')
   } finally {
     SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = parentWaitMs
   }
