@@ -51,7 +51,9 @@ function piecesOf(turn: AssistantTurn, breaks: readonly number[]): Entry[] {
   return pieces.map((items, index) => {
     const isLast = index === pieces.length - 1
     const at = items[0]!.startedAt
-    const end = isLast ? turn.end : { status: 'completed' as const, at: items.at(-1)!.endedAt ?? at }
+    // What comes before the last piece is at an end, but done only when all of it is.
+    const status = turn.end?.status ?? ('interrupted' as const)
+    const end = isLast ? turn.end : { status, at: items.at(-1)!.endedAt ?? at }
     return { kind: 'work', key: items[0]!.id, at, turn: { ...turn, items, end } }
   })
 }
