@@ -1,3 +1,4 @@
+import { parsedJson } from '../../shared/json.ts'
 import { manuscriptCountsWords, type ProjectRecord } from '../../shared/novel/index.ts'
 import type { RewriteRequest } from '../../shared/rewriting/index.ts'
 import { cutText, localWordCount } from '../../shared/text/index.ts'
@@ -10,8 +11,8 @@ import {
   assistantRuntimeLanguage,
   type Connection,
   type NarrativeLanguage,
-  readSetting,
   SETTING_KEYS,
+  statement,
 } from '../runtime/index.ts'
 import { readSurroundings, type Surroundings } from './surroundings.ts'
 
@@ -42,12 +43,15 @@ export function buildRewritePrompts(
   }
 }
 
-/** Those of the novel before those of all. */
+/** Those of the novel before those of all. Earlier versions have stored some as JSON, others as they are. */
 function readWritingPreferences(connection: Connection, projectId: string): string {
   const key = SETTING_KEYS.writingPreferences
-  const stored = readSetting(connection, `${key}:${projectId}`) ?? readSetting(connection, key)
-  if (typeof stored === 'object' && stored !== null) return JSON.stringify(stored)
-  return typeof stored === 'string' ? stored.trim() : ''
+  const read = statement(connection, 'SELECT value_json FROM user_settings WHERE key = ?').pluck()
+  const text = (read.get(`${key}:${projectId}`) ?? read.get(key) ?? '') as string
+  const stored = parsedJson(text)
+  if (stored === undefined) return text.trim()
+  if (typeof stored === 'string') return stored.trim()
+  return typeof stored === 'object' && stored !== null ? JSON.stringify(stored) : ''
 }
 
 function buildSystemPrompt(

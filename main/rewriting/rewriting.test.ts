@@ -11,7 +11,7 @@ import {
   hashChapterContent,
   upsertProjectInstructions,
 } from '../novel/index.ts'
-import { accountRuntime, LocalDatabase, SETTING_KEYS, systemEnv, writeSetting } from '../runtime/index.ts'
+import { accountRuntime, LocalDatabase, SETTING_KEYS, systemEnv } from '../runtime/index.ts'
 import { patchAppPreferences } from '../shell/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
 import { createAgentMemory, createAsset, createUserMemory } from '../story/index.ts'
@@ -74,7 +74,10 @@ test('a model hears how the novel is written and whom the passage names, and the
   database.read((db) => {
     upsertProjectInstructions(db, { projectId, content: 'No similes.' })
     // As earlier versions have stored it.
-    writeSetting(db, SETTING_KEYS.writingPreferences, 'Short paragraphs.')
+    db.prepare('INSERT INTO user_settings (key, value_json, updated_at) VALUES (?, ?, 0)').run(
+      SETTING_KEYS.writingPreferences,
+      'Short paragraphs.',
+    )
     const style = { name: 'dry', description: 'Dry.', category: 'style', targetAgents: ['writing'] } as const
     const { id: skillId } = createAgentSkill(db, {
       ...style,
