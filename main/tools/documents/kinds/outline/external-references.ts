@@ -1,22 +1,24 @@
 import { DocumentError } from '../../../../assistant/calls/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
 
+/** What ties two events, by its columns: both ends, and the chapter that says so. */
+const TIES = [
+  ['asset_relation_changes', 'source_asset_id', 'target_asset_id', 'source_chapter_id'],
+  ['event_order_constraints', 'before_event_asset_id', 'after_event_asset_id', null],
+] as const
+
 /** What may speak of an event, by its columns: the event, and the chapter that says so. */
 const CITATIONS = [
-  ...['source_asset_id', 'target_asset_id'].map((asset) => citation('asset_relation_changes', asset)),
+  // What two events that both go are to each other is nobody else's, unless a chapter tells it.
+  ...TIES.flatMap(([table, one, other, chapter]) => [
+    tie(table, one, other, chapter),
+    tie(table, other, one, chapter),
+  ]),
   citation('asset_state_deltas', 'asset_id'),
   citation('event_awareness_changes', 'event_asset_id'),
   citation('asset_mentions', 'asset_id', 'chapter_id'),
   `SELECT 'plotline_asset_links' AS source, r.asset_id AS assetId, NULL AS chapterId, p.name AS name
    FROM plotline_asset_links r JOIN plotlines p ON p.id = r.plotline_id WHERE r.deleted_at IS NULL`,
-  // The order of two events that both go is nobody else's.
-  ...[
-    ['before_event_asset_id', 'after_event_asset_id'],
-    ['after_event_asset_id', 'before_event_asset_id'],
-  ].map(
-    ([asset, other]) =>
-      `${citation('event_order_constraints', asset!, null)} AND r.${other} NOT IN (SELECT value FROM json_each(@assets))`,
-  ),
   `SELECT 'project_assets' AS source, r.asset_id AS assetId, NULL AS chapterId, p.title AS name
    FROM project_assets r JOIN projects p ON p.id = r.project_id
    WHERE r.deleted_at IS NULL AND r.project_id <> @projectId`,
@@ -27,6 +29,12 @@ const CITATIONS = [
 function citation(table: string, asset: string, chapter: string | null = 'source_chapter_id'): string {
   return `SELECT '${table}' AS source, r.${asset} AS assetId, ${chapter ? `r.${chapter}` : 'NULL'} AS chapterId,
     NULL AS name FROM ${table} r WHERE r.deleted_at IS NULL`
+}
+
+function tie(table: string, asset: string, other: string, chapter: string | null): string {
+  const isTold = chapter ? `r.${chapter} IS NOT NULL OR ` : ''
+  return `${citation(table, asset, chapter)}
+    AND (${isTold}r.${other} NOT IN (SELECT value FROM json_each(@assets)))`
 }
 
 interface Citation {

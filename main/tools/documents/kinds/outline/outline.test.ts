@@ -4,7 +4,7 @@ import type { ToolScope } from '../../../../assistant/index.ts'
 import { createAiAssistantSession } from '../../../../assistant/record/index.ts'
 import { createChapter, createOutlineNode, createProject, updateChapter } from '../../../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../../../runtime/index.ts'
-import { createAsset, createOrderConstraint } from '../../../../story/index.ts'
+import { createAsset, createOrderConstraint, recordRelationChange } from '../../../../story/index.ts'
 import type { DocumentLocator } from '../../locators.ts'
 import { deleteOutlineWithReview, previewOutlineDeletion } from './delete-outline.ts'
 import { chapterOutlines, outlinePath, volumeOutlines } from './outline-documents.ts'
@@ -105,7 +105,7 @@ test('a volume goes with its chapters only as it was reviewed', async () => {
   expect(database.read((db) => db.prepare(packages).pluck().get())).toBe(1)
 })
 
-test('the order of two events that both go with their chapter holds up nothing', async () => {
+test('what two events that both go with their chapter are to each other holds up nothing', async () => {
   await change((db) => {
     const [first, then] = ['The ferry burns', 'Anna leaves'].map((name) => {
       const { id } = createAsset(db, { projectId, type: 'event', name })
@@ -113,6 +113,8 @@ test('the order of two events that both go with their chapter holds up nothing',
       return id
     })
     createOrderConstraint(db, { projectId, beforeEventAssetId: first!, afterEventAssetId: then! })
+    const ends = { sourceAssetId: first!, targetAssetId: then! }
+    recordRelationChange(db, projectId, { action: 'set', ...ends, relationType: 'drives away' })
   })
   expect(preview(chapter(), false).impact.chapters[0]?.ownedRecords).toMatchObject({ assets: 2 })
 })
