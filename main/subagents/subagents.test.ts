@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import { asObject } from '../../shared/assistant/tool-input/index.ts'
@@ -328,13 +328,19 @@ test('one helper may be waited for again and again, and nothing that is sent to 
   registerHelperKind({ profile: 'web_research', role: 'web_helper', purpose: 'Looks things up.' })
   const slow = { text: ['a', 'b'], pauseMs: 60_000 }
   const look = callOf('wait_for_subagents', { ids: [helper], waitMs: 0 })
+  onTestFinished(() => void vi.useRealTimers())
+  const lookAfterTheNight = () => {
+    vi.setSystemTime(Date.now() + 9 * 60 * 60_000)
+    return look
+  }
   const tell = (content: string) =>
     callOf('message_subagent', { subagentId: helper, kind: 'message', content })
   says = {
     'Tides in 1870': [slow],
     Begin: [
       callOf('spawn_subagent', { instructions: 'Tides in 1870, at Brest', profile: 'web_research' }),
-      ...Array<Answer>(6).fill(look),
+      ...Array<Answer>(5).fill(look),
+      lookAfterTheNight,
       tell('Odile drowns'),
       tell('at Brest'),
       callOf('message_subagent', { subagentId: helper, kind: 'cancel' }),

@@ -215,7 +215,7 @@ const clocksApart = new Map<string, number>()
 registerAccountCache(() => clocksApart.clear())
 
 /** How long the machine has slept since. A run that waited meanwhile has that time twice, which harms nobody. */
-function sleptMs(runId: string, now: number): number {
+export function sleptMs(runId: string, now: number): number {
   const apart = now - performance.now()
   const first = clocksApart.get(runId) ?? apart
   clocksApart.set(runId, first)

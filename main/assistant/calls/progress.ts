@@ -3,7 +3,7 @@ import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-inpu
 import { digestOf } from '../../runtime/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import { listSettledCallIds, readSettledCall, type SettledCall, type ToolInstance } from '../record/index.ts'
-import { resolveRunBudgetLineage } from './budget.ts'
+import { resolveRunBudgetLineage, sleptMs } from './budget.ts'
 import { type Refusal, refusal } from './refusals.ts'
 
 /** How often a call may fail in the same way, or bring what it brought before. */
@@ -72,7 +72,9 @@ export function createProgressGuard(
   return {
     refusalOf({ toolName, args }) {
       const known = standing().targets.get(targetOf(toolName, args))
-      const isBlocked = known && (repeatsOf(known) >= BLOCK_AFTER || hasWaitedEnough(known))
+      const now = Date.now()
+      const isBlocked =
+        known && (repeatsOf(known) >= BLOCK_AFTER || hasWaitedEnough(known, now - sleptMs(runId, now)))
       return isBlocked ? BLOCKED[language] : null
     },
     warnings() {
@@ -105,8 +107,8 @@ interface Standing {
   idleAnswers: ReadonlySet<string>
 }
 
-const hasWaitedEnough = ({ looks, waitingSince }: Target): boolean =>
-  looks >= MAX_LOOKS || (waitingSince !== undefined && Date.now() - waitingSince >= MAX_WAITING_MS)
+const hasWaitedEnough = ({ looks, waitingSince = Infinity }: Target, now: number): boolean =>
+  looks >= MAX_LOOKS || now - waitingSince >= MAX_WAITING_MS
 
 const repeatsOf = ({ repeats }: Target): number => Math.max(0, ...repeats.values())
 

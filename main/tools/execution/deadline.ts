@@ -24,7 +24,7 @@ export class ToolExecutionTimeoutError extends Error {
 export interface ToolDeadline {
   /** Aborts when the time is over, the run's is, or whoever waits has been stopped; the reason tells which. */
   signal: AbortSignal
-  /** Asked inside every write, since timers are late when the program is busy or the machine slept. */
+  /** Asked inside every write, since timers are late when the program is busy. Sleep of the machine counts for nothing. */
   assertActive(): void
   /** The body has ended. */
   end(): void
@@ -35,7 +35,7 @@ export function startToolDeadline(
   env: Env = systemEnv,
 ): ToolDeadline {
   const controller = new AbortController()
-  const expiresAt = env.monotonic() + timeoutMs
+  const begunAt = env.monotonic()
   const runRemaining = runDeadlineAt - env.now()
   const abort = (reason: unknown) => controller.abort(reason)
   const runOver = () => abort(new RunBudgetExhaustedError())
@@ -53,8 +53,9 @@ export function startToolDeadline(
     signal: controller.signal,
     assertActive() {
       if (hasEnded) throw new Error('Tool execution has already ended.')
-      if (env.now() >= runDeadlineAt) runOver()
-      else if (env.monotonic() >= expiresAt) timeOver()
+      const elapsed = env.monotonic() - begunAt
+      if (elapsed >= runRemaining) runOver()
+      else if (elapsed >= timeoutMs) timeOver()
       controller.signal.throwIfAborted()
     },
     end() {
