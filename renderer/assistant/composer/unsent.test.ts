@@ -53,6 +53,20 @@ test('two windows write in one conversation, and neither loses its words when th
   await vi.waitFor(() => expect(next.readUnsent('two')).toEqual(text('A long letter')))
 })
 
+test('a picture that waits in one window goes along with no message of another', async () => {
+  await loadPage()
+  const { draftImagesOf, holdDraftImages } = await import('./handover/draft-images.ts')
+  const size = { width: 9, height: 9, byteLength: 40 }
+  const map = { id: 'c'.repeat(64), name: 'map.png', mimeType: 'image/webp', ...size }
+  keepUnsaved(unsentImagesKey('seen'), [map])
+  expect(draftImagesOf('seen')).toHaveLength(1)
+  const close = holdDraftImages('seen')
+  await loadPage()
+  const other = await import('./handover/draft-images.ts')
+  expect(other.draftImagesOf('seen')).toEqual([])
+  close()
+})
+
 test('each window begins a new conversation of its own, and one that was left is taken up again', async () => {
   const novel = { scopeType: 'project', projectId: 'storms' } as const
   const one = await loadPage()

@@ -33,6 +33,10 @@ export function draftImagesOf(sessionId: string): readonly DraftImage[] {
   return images
 }
 
+/** As long as a page shows them, no other window sends them along. The result takes that back. */
+export const holdDraftImages = (sessionId: string): (() => void) =>
+  ownUnsent(unsentImagesKey(sessionId)).hold()
+
 function change(sessionId: string, next: (images: readonly DraftImage[]) => readonly DraftImage[]): void {
   const images = next(draftImagesOf(sessionId))
   useDraftImages.setState({ [sessionId]: images })

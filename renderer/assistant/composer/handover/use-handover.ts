@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useEffect, useState } from 'react'
 import type { AssistantImageReference } from '../../../../shared/media/index.ts'
 import { type MessageKey, quillVane, useAction, useRead } from '../../../shell/index.ts'
 import { dismissRefusedFiles, type DraftFile, saveFiles, useDraftFiles } from './draft-files.ts'
@@ -6,6 +6,7 @@ import {
   addDraftImages,
   type DraftImage,
   draftImagesOf,
+  holdDraftImages,
   removeDraftImages,
   useDraftImages,
 } from './draft-images.ts'
@@ -19,6 +20,8 @@ export function useHandover(
 ) {
   useState(() => draftImagesOf(sessionId))
   const images = useDraftImages((all) => all[sessionId]) ?? []
+  const hasImages = images.length > 0
+  useEffect(() => (hasImages ? holdDraftImages(sessionId) : undefined), [sessionId, hasImages])
   const drafts = useDraftFiles((all) => all[sessionId]) ?? []
   const [isOverLimit, setOverLimit] = useState(false)
   const [showsOlder, setShowsOlder] = useState(false)
