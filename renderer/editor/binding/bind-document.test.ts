@@ -226,6 +226,26 @@ test('a word that is typed stays whole when somebody else deletes its paragraph 
   expect(own.text()).toContain('潮水退去')
 })
 
+test('the caret stays in a paragraph that somebody else writes anew, also where another one has the letters before it', async () => {
+  const own = openEditor()
+  own.edit(() => {
+    const lines = ['The champion rows.', 'She lights the lamp']
+    $getRoot().append(...lines.map((text) => $createParagraphNode().append($createTextNode(text))))
+  })
+  const updates: Uint8Array[] = []
+  const other = openEditor(Y.encodeStateAsUpdate(own.doc), (update) => updates.push(update))
+  own.edit(() => $getRoot().getAllTextNodes()[1]!.selectEnd())
+  other.edit(() => $getRoot().getAllTextNodes()[1]!.setTextContent('She lights a fire.'))
+  for (const update of updates) own.receive(update)
+  await new Promise((resolve) => setTimeout(resolve))
+  own.edit(() => {
+    const caret = own.editor.getEditorState()._selection?.clone() ?? null
+    $setSelection(caret)
+    caret?.insertText('!')
+  })
+  expect(own.text()).toMatch(/^The champion rows\.\n\nShe lights .*!/)
+})
+
 test('an undo takes back a few seconds of typing, and never more than a paragraph', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { editor, edit } = openEditor()
