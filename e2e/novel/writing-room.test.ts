@@ -122,6 +122,14 @@ test('whoever deletes another chapter writes on in their own', async () => {
   await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
 })
 
+test('whoever renames the chapter that they are in writes on in it', async () => {
+  await button(/After the ebb$/).hover()
+  await button('Actions for “After the ebb”').click()
+  await program.page.getByRole('menuitem', { name: 'Edit chapter' }).click()
+  await plan('Chapter', 'After the ebb')
+  await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
 test('a chapter that is deleted in one window can still be read and copied in the other', async () => {
   const other = await program.openWindow()
   await openNovel(other)
@@ -274,6 +282,8 @@ test('whoever writes in a novel that was deleted elsewhere hears of it, and brin
   await page.keyboard.type('In vain?')
   await button('Restore').click()
   await page.getByText('This novel is in the trash').waitFor({ state: 'detached' })
+  await page.keyboard.type(' No.')
+  await expect.poll(() => prose().textContent()).toContain('In vain? No.')
   await page.reload()
-  await expect.poll(() => prose().textContent()).toContain('In vain?')
+  await expect.poll(() => prose().textContent()).toContain('In vain? No.')
 })

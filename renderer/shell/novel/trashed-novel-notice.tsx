@@ -38,7 +38,16 @@ export function TrashedNovelNotice({ projectId, children, className }: TrashedNo
     <StatusMessage
       tone="warning"
       className={className}
-      action={<Button variant="ghost" size="sm" label={t('trash.restore')} clickAction={restore} />}
+      action={
+        <Button
+          variant="ghost"
+          size="sm"
+          label={t('trash.restore')}
+          clickAction={restore}
+          // It goes with its notice, and whoever was writing writes on.
+          onMouseDown={(event) => event.preventDefault()}
+        />
+      }
     >
       {hasFailed ? t('trash.restoreFailed') : children}
     </StatusMessage>

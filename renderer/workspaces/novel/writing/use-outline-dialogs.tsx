@@ -69,9 +69,9 @@ export function useOutlineDialogs(
           shownVolumeId={shownVolume?.volume.id}
           onSaved={async (saved, typedOn) => {
             await refresh()
-            if (chapter) return
-            keepEarlyText(saved.id, await typedOn())
-            // An open dialog would keep the caret out of the new chapter.
+            if (chapter && saved.id !== shownChapterId) return
+            if (!chapter) keepEarlyText(saved.id, await typedOn())
+            // An open dialog would keep the caret out of the chapter.
             flushSync(close)
             selectChapter(saved.id)
           }}
