@@ -51,9 +51,13 @@ function openEditor(
     if (origin !== IPC_PROVIDER_ORIGIN) onWrite(update)
   })
   const edit = (change: () => void) => editor.update(change, { discrete: true })
-  const receive = (update: Uint8Array) => {
+  /** Its author touches no key meanwhile. */
+  const hear = (update: Uint8Array) => {
     Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
     listeners.get('update')?.(update)
+  }
+  const receive = (update: Uint8Array) => {
+    hear(update)
     edit(nothing)
   }
   receive(state)
@@ -62,6 +66,7 @@ function openEditor(
     doc,
     editor,
     edit,
+    hear,
     receive,
     shown: () => JSON.stringify(editor.getEditorState()),
     written: () => readBody(bodyOf(doc)).content,
@@ -350,7 +355,7 @@ async function writeTogether(seed: number) {
 
   const hear = async (author: (typeof authors)[number]) => {
     const text = mainText()
-    author.receive(Y.encodeStateAsUpdate(main, author.seen))
+    author.hear(Y.encodeStateAsUpdate(main, author.seen))
     author.seen = Y.encodeStateVector(main)
     await new Promise((resolve) => setTimeout(resolve))
     expect([author.text(), mainText()], `seed ${seed}`).toEqual([text, text])

@@ -96,7 +96,8 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
           $getRoot().clear().select()
           copy.receive(Y.encodeStateAsUpdate(doc))
         },
-        { tag: COLLABORATION_TAG },
+        // An update that failed has left a state behind that nothing else would show.
+        { tag: COLLABORATION_TAG, discrete: true },
       )
     } catch (error) {
       copy.release()
