@@ -8,7 +8,7 @@ import {
   updateOutlineNodeInput,
   volumeChaptersInput,
 } from '../inputs.ts'
-import { requireProject } from '../projects/index.ts'
+import { requireStoredProject } from '../projects/index.ts'
 import { createOutlineNode, listOutlineNodes, updateOutlineNode } from './outline-nodes.ts'
 import { listLooseChapterOutlines, listVolumeChapterOutlines } from './volumes.ts'
 import { listWritingTasks, setWritingTaskCompleted } from './writing-tasks.ts'
@@ -33,7 +33,7 @@ export function registerWritingTaskHandlers(getDatabase: DatabaseAccessor): void
   const { read, write } = accessTo(getDatabase)
   answer('writingTaskList', projectIdInput, ({ projectId }) =>
     read((db) => {
-      requireProject(db, projectId)
+      requireStoredProject(db, projectId)
       return listWritingTasks(db, projectId)
     }),
   )

@@ -2,7 +2,7 @@ import type { WritingTask } from '../../../shared/novel/index.ts'
 import { AuthorIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate } from '../../sync/outbox/index.ts'
-import { requireProject } from '../projects/index.ts'
+import { requireProject, requireStoredProject } from '../projects/index.ts'
 
 const TITLE_MAX = 300
 const GOAL_MAX = 6000
@@ -52,7 +52,7 @@ export function setWritingTaskCompleted(
   input: { projectId: string; id: string; completed: boolean },
   env: Env = systemEnv,
 ): void {
-  requireProject(connection, input.projectId)
+  requireStoredProject(connection, input.projectId)
   const { changes } = connection
     .prepare(
       `UPDATE writing_tasks SET status = ?, updated_at = ?
