@@ -103,7 +103,7 @@ test('the chosen chapters stay the same when somebody adds one before them', asy
     ...chapters.map((chapter) => ({ ...chapter, orderIndex: chapter.orderIndex + 1 })),
   ])
   act(() => news.tell('tides', 'outline'))
-  await screen.findAllByText('2 尾声')
+  await screen.findAllByText('第 2 章 · 尾声')
   fireEvent.click(screen.getByRole('button', { name: '导出' }))
   await screen.findByText(/已导出/)
   expect(bridge.exportNovel.mock.calls[0]?.[0].options).toMatchObject({ chapterIds: ['one'] })
