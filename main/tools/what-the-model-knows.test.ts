@@ -81,6 +81,17 @@ test('the next chapter is the first one without text, and the model can read its
   })
 })
 
+test('a planned chapter comes next before one that has only a title', async () => {
+  await beginNovel('Ebb', 'Flood', 'Storm')
+  await write(0, 'The tide went out.')
+  await talk.database.writeTransaction((db) =>
+    db.prepare("UPDATE chapters SET outline_summary = 'It sinks.' WHERE id = ?").run(chapterIds[2]),
+  )
+  await talk.send('Write the next chapter', DONE)
+  await talk.settled()
+  expect(asked()[0]).toMatch(/Next chapter, outline only: 3, .{0,4}Storm/)
+})
+
 test('of a written chapter whose text is still in the cloud the model hears no length', async () => {
   await beginNovel('Ebb')
   await talk.database.writeTransaction((db) =>

@@ -58,7 +58,10 @@ function buildWritingFrontierContext(
   const byId = (id: string | null | undefined) => (id ? chapter('id = @id', id) : undefined)
   const written = byId(resolveFrontierChapter(connection, projectId)?.id)
   const open = byId(getProjectOpenState(connection, projectId)?.lastOpenChapterId)
-  const next = chapter(`${UNWRITTEN} ORDER BY ${placeOf('chapters')}`)
+  // One that nobody has planned yet comes next only where no other is left.
+  const next = chapter(
+    `${UNWRITTEN} ORDER BY trim(coalesce(outline_summary, '')) = '', ${placeOf('chapters')}`,
+  )
   const unwritten = statement(connection, `SELECT count(*) FROM (${CHAPTERS} AND ${UNWRITTEN})`)
     .pluck()
     .get({ projectId }) as number

@@ -28,9 +28,9 @@ const told = (scope: 'global' | 'project', change: Partial<SuggestionContext> = 
 test.each([
   ['the first planned chapter without text', {}, ['writePlanned storm', 'checkLatest lamp', 'planNext']],
   [
-    'the open chapter before it',
+    'it also beside a later one that is open',
     { openChapterId: 'wreck' },
-    ['writePlanned wreck', 'checkLatest lamp', 'planNext'],
+    ['writePlanned storm', 'checkLatest lamp', 'planNext'],
   ],
   [
     'the open chapter after it',

@@ -33,10 +33,7 @@ const isPlanned = ({ outlineSummary, wordCount }: ChapterSummary) =>
 const IN_NOVEL = {
   writePlanned: {
     tools: ['list_chapter_plans', 'replace_document'],
-    fits({ chapters, openChapterId }) {
-      const planned = chapters.filter(isPlanned)
-      return named(planned.find(({ id }) => id === openChapterId) ?? planned[0])
-    },
+    fits: ({ chapters }) => named(chapters.find(isPlanned)),
   },
   continueChapter: {
     tools: ['list_chapters', 'edit_document'],
