@@ -67,6 +67,25 @@ test('a novel comes into being in one conversation, which goes on with it and as
   expect((await talk.proposal()).change!.notes).toEqual([{ note: 'secondNovel', first: 'Tides' }])
 })
 
+test.each([
+  ['Mystery', '悬疑惊悚'],
+  ['Cozy mystery', '悬疑惊悚'],
+  ['Dark urban fantasy', '都市异能'],
+  ['悬疑小说', '悬疑惊悚'],
+  ['Custom', '自定义'],
+  ['Historical mystery', null],
+  ['Necromancers', null],
+])(
+  'a novel of the genre “%s” is shelved under %s, or the model hears which there are',
+  async (genre, kept) => {
+    await automatic()
+    await talk.send('Go', callOf('create_project', { ...TIDES, genre }), DONE)
+    expect(await talk.settled()).toBe('completed')
+    expect(novels().map((novel) => novel.genre)).toEqual(kept ? [kept] : [])
+    if (!kept) expect(talk.toolAnswers().at(-1)).toContain('One of: fantasy, urban, ')
+  },
+)
+
 test('of two novels in one answer the second is asked for, as any other', async () => {
   await automatic()
   const both = [TIDES, { ...TIDES, title: 'Peaks' }].map((args) => ({ name: 'create_project', args }))

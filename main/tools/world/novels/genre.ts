@@ -1,11 +1,10 @@
 import { z } from 'zod'
-import { PROJECT_GENRES, type ProjectGenre } from '../../../../shared/novel/index.ts'
+import { CUSTOM_GENRE, PROJECT_GENRES, type ProjectGenre } from '../../../../shared/novel/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { toProjectGenre } from '../../../novel/index.ts'
 import { ENGLISH_GENRES } from '../../../prompts/index.ts'
 
 /** What pages call the genres, long and short, in every language, and what models call them. */
-const WORDS: Partial<Record<ProjectGenre, string>> = {
+const WORDS: Record<ProjectGenre, string> = {
   玄幻修真:
     '玄幻|xianxia fantasy|fantasy|仙侠ファンタジー|仙侠|선협 판타지|선협|huyền huyễn tu chân|huyền huyễn|แฟนตาซีเทพเซียน|eastern fantasy|xianxia|xuanhuan',
   都市异能:
@@ -21,26 +20,41 @@ const WORDS: Partial<Record<ProjectGenre, string>> = {
   历史: 'history|歴史|역사|lịch sử|ประวัติศาสตร์|historical',
   克苏鲁: 'cthulhu mythos|クトゥルフ神話|크툴루 신화|thần thoại cthulhu|ตำนานคธูลู|cthulhu|eldritch',
   轻小说: 'light novel|ライトノベル|라이트노벨|ไลต์โนเวล',
+  自定义: 'custom|カスタム|사용자 지정|tùy chỉnh|กำหนดเอง',
 }
 
 /** As models of authors with this interface hear of it. */
 export const genreIn = (language: ToolScope['language'], genre: string): string =>
   language === 'zh-CN' ? genre : (ENGLISH_GENRES[genre as ProjectGenre] ?? 'custom')
 
-/** A genre as a model names it. Those that a novel can have stand beside it: anything else would become the last one. */
-export const genreField = (language: ToolScope['language']) =>
-  z
-    .string()
-    .max(100)
-    .describe(`One of: ${PROJECT_GENRES.map((genre) => genreIn(language, genre)).join(', ')}.`)
-
 const GENRES = new Map(
-  Object.entries(WORDS).flatMap(([genre, words]) =>
-    words.split('|').map((word) => [word, genre as ProjectGenre]),
+  PROJECT_GENRES.flatMap((genre) =>
+    [genre, ...WORDS[genre].split('|')].map((word) => [word, genre] as const),
   ),
 )
+/** The longest first: "urban fantasy" is no "fantasy". */
+const NAMES = [...GENRES.keys()].toSorted((one, other) => other.length - one.length).join('|')
+const NAMED = new RegExp(`(?<!\\p{sc=Latin})(?:${NAMES})(?!\\p{sc=Latin})`, 'gu')
 
-export const genreFrom = (word: string): ProjectGenre => {
-  const given = word.trim()
-  return GENRES.get(given.toLowerCase()) ?? toProjectGenre(given)
+/** Also "cozy mystery" is clear; "historical mystery" could be either. */
+function findGenre(words: string): ProjectGenre | undefined {
+  const [genre, ...others] = new Set(
+    words
+      .toLowerCase()
+      .match(NAMED)
+      ?.map((name) => GENRES.get(name)),
+  )
+  return others.length === 0 ? genre : undefined
 }
+
+/** A genre as a model names it. What none of those that a novel can have is meant by goes back to it, with their list. */
+export const genreField = (language: ToolScope['language']) => {
+  const choice = `One of: ${PROJECT_GENRES.map((genre) => genreIn(language, genre)).join(', ')}.`
+  return z
+    .string()
+    .max(100)
+    .refine((words) => words === '' || findGenre(words) !== undefined, choice)
+    .describe(choice)
+}
+
+export const genreFrom = (words: string): ProjectGenre => findGenre(words) ?? CUSTOM_GENRE
