@@ -103,7 +103,7 @@ export { calendarParts, formatFriendlyDate, formatMoment, twoDigits } from './no
 export { describeDay } from './novel/describe-day.ts'
 export { genreOptions } from './novel/genre-options.ts'
 export { displayNetWordCount } from './novel/net-word-count.ts'
-export { onApproved, showApproved } from './novel/approved-passage.ts'
+export { type ApprovedChange, onApproved, showApproved } from './novel/approved-passage.ts'
 export { type MentionJumpHint, noteMention, notePlace, takePlaceNote } from './novel/place-note.ts'
 export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
 export {

@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AssistantInteraction, ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
-import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
+import { loadAssistantTexts, onApproved, selectAccountStorage } from '../../shell/index.ts'
 import { readUnsent } from '../composer/unsent.ts'
 import { forgetUnsent } from '../unsent-storage.ts'
 import { giveWordsForNo } from './decisions/index.ts'
@@ -72,8 +72,8 @@ async function showIn(run: typeof RUN, ...items: ToolItem[]) {
     )
   })
 }
-const YES = /^(Approve|Change it)$/
-const NO = /^(Reject|Leave it)$/
+const YES = /^(Approve|Change it|Use this version)$/
+const NO = /^(Reject|Leave it|Keep mine)$/
 const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)))
 
@@ -91,6 +91,25 @@ test('a decision is sent once however often it is pressed, and again only after 
   await press(YES)
   expect(api.respondToAiAssistantApproval).toHaveBeenCalledTimes(2)
   expect(button(YES)).toHaveProperty('disabled', true)
+})
+
+test.each([
+  ['one', YES, [['The tide rose.']]],
+  ['all', /^Approve .*2/, [['The tide rose.', 'Wren rowed.']]],
+  ['none', NO, []],
+])('of two changes of chapters the author sees what became of %s', async (_which, answer, expected) => {
+  const after = ['The tide rose.', 'Wren rowed.']
+  const items = after.map(() => ({ ...proposal(), argsText: '{"kind":"chapter"}' }))
+  api.getChapterToolPreview.mockImplementation(({ toolInstanceId }: { toolInstanceId: string }) => {
+    const index = items.findIndex(({ id }) => id === toolInstanceId)
+    return Promise.resolve({ ...CHANGE, before: 'Calm.', after: after[index] })
+  })
+  api.respondToAiAssistantApproval.mockResolvedValue({})
+  const seen: (readonly string[])[] = []
+  onTestFinished(onApproved((passages) => void seen.push(passages)))
+  await show(...items)
+  await press(answer)
+  expect(seen).toEqual(expected)
 })
 
 test('whoever reads the whole text reads on when the change is decided', async () => {

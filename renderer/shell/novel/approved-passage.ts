@@ -1,17 +1,29 @@
-const listeners = new Set<(passage: string) => void>()
+type Show = (passages: readonly string[]) => void
+const listeners = new Set<Show>()
 
-/** The author has agreed to this change of a chapter: where that is open, they see what has become of it. */
-export function showApproved(before: string, after: string): void {
+/** A text before and after what the author has agreed to. */
+export interface ApprovedChange {
+  before: string
+  after: string
+}
+
+/** The author has agreed to these changes of chapters: where one is open, they see what has become of it. */
+export function showApproved(changes: readonly ApprovedChange[]): void {
+  const passages = changes.flatMap((change) => passageOf(change) ?? [])
+  if (passages.length > 0) for (const show of listeners) show(passages)
+}
+
+function passageOf({ before, after }: ApprovedChange): string | undefined {
   const old = before.split('\n')
   const paragraphs = after.split('\n')
   const first = paragraphs.findIndex((paragraph, index) => paragraph !== old[index])
+  if (first < 0) return undefined
   // Of a passage that went, what follows shows the place.
-  const passage = paragraphs.slice(Math.max(0, first)).find((paragraph) => paragraph.trim() !== '')
-  if (first >= 0 && passage !== undefined) for (const show of listeners) show(passage)
+  return paragraphs.slice(first).find((paragraph) => paragraph.trim() !== '')
 }
 
 /** For the chapter that is open. The result takes that back. */
-export function onApproved(show: (passage: string) => void): () => void {
+export function onApproved(show: Show): () => void {
   listeners.add(show)
   return () => void listeners.delete(show)
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { ErrorBoundary, StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { type ApprovedChange, ErrorBoundary, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { HelperApproval } from '../helpers.tsx'
 import { toolCard, toolLabelKey } from '../registry.ts'
 import { WorldApproval } from '../world/index.ts'
@@ -21,7 +21,8 @@ export interface ApprovalCardProps {
   isShown: boolean
   isSending: boolean
   hasFailed: boolean
-  onReadiness: (interactionId: string, readiness: Readiness) => void
+  /** With what becomes of a chapter, which its author sees there after a yes. */
+  onReadiness: (interactionId: string, readiness: Readiness, prose?: ApprovedChange) => void
   onDecide: (decision: ApprovalDecision) => void
   /** At the end of the buttons. */
   children?: ReactNode

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from 'react'
 import { Button, Icon } from '../../../kit/index.ts'
-import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { type ApprovedChange, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolIcon, toolLabelKey } from '../registry.ts'
 import { outdated, useReview } from '../reviews/index.ts'
 import { ToolCard } from '../tool-card.tsx'
@@ -13,6 +13,8 @@ interface ApprovalFrameProps extends Omit<ApprovalCardProps, 'children'> {
   answers?: Answers
   /** The author sees what would change. */
   canApprove: boolean
+  /** What becomes of a chapter. */
+  prose?: ApprovedChange
   change: ReactNode
   controls: ReactNode
 }
@@ -29,6 +31,7 @@ export function ApprovalFrame({
   title,
   answers,
   canApprove: isShownWhole,
+  prose,
   change,
   controls,
 }: ApprovalFrameProps) {
@@ -41,9 +44,9 @@ export function ApprovalFrame({
   const lookAgain = () => void refresh()
   const readiness = lapsed ? 'outdated' : isShownWhole ? 'ready' : 'pending'
   useEffect(() => {
-    onReadiness(interactionId, readiness)
+    onReadiness(interactionId, readiness, prose)
     return () => onReadiness(interactionId, 'pending')
-  }, [interactionId, readiness, onReadiness])
+  }, [interactionId, readiness, prose, onReadiness])
   if (!isShown) return null
   return (
     <ToolCard

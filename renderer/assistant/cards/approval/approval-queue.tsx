@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { quillVane, useTranslation } from '../../../shell/index.ts'
+import { type ApprovedChange, quillVane, showApproved, useTranslation } from '../../../shell/index.ts'
 import { useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
 import { documentNameOf, documentOf } from '../documents/index.ts'
 import { toolLabelKey } from '../registry.ts'
@@ -14,17 +14,24 @@ import { endReason } from './unsent-reason.ts'
 const isDecidedAlone = (interaction: ApprovalInteraction): boolean =>
   targetOf(interaction).change?.action === 'delete'
 
+interface Standing {
+  readiness: Readiness
+  prose: ApprovedChange | undefined
+}
+
 /** The changes that wait for the author, one card at a time. */
 export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
   const { t } = useTranslation()
   const run = useRunIdentity()
   const [selected, setSelected] = useState<string>()
   const { isSending, hasFailed, send } = useSending()
-  const [readiness, setReadiness] = useState<ReadonlyMap<string, Readiness>>(new Map())
-  const onReadiness = useCallback((interactionId: string, now: Readiness) => {
-    setReadiness((known) =>
-      known.get(interactionId) === now ? known : new Map(known).set(interactionId, now),
-    )
+  const [standing, setStanding] = useState<ReadonlyMap<string, Standing>>(new Map())
+  const onReadiness = useCallback((interactionId: string, readiness: Readiness, prose?: ApprovedChange) => {
+    setStanding((known) => {
+      const before = known.get(interactionId)
+      if (before?.readiness === readiness && before.prose === prose) return known
+      return new Map(known).set(interactionId, { readiness, prose })
+    })
   }, [])
 
   const cards = items.flatMap((item) =>
@@ -33,6 +40,11 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
   const active = cards.find(({ item }) => item.id === selected) ?? cards[0]
   const kept = useKeptFocus(active?.item.id ?? '')
   if (!active) return null
+
+  function approve(interactions: readonly ApprovalInteraction[], decision: ApprovalDecision) {
+    showApproved(interactions.flatMap(({ interactionId }) => standing.get(interactionId)?.prose ?? []))
+    for (const interaction of interactions) void decide(interaction, decision)
+  }
 
   async function decide({ interactionId }: ApprovalInteraction, decision: ApprovalDecision) {
     const hasArrived = await send(interactionId, () =>
@@ -50,11 +62,11 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
 
   const together = cards.filter(
     ({ interaction }) =>
-      !isDecidedAlone(interaction) && readiness.get(interaction.interactionId) !== 'outdated',
+      !isDecidedAlone(interaction) && standing.get(interaction.interactionId)?.readiness !== 'outdated',
   )
   const canApproveAll = together.every(
     ({ interaction: { interactionId } }) =>
-      readiness.get(interactionId) === 'ready' && !isSending(interactionId),
+      standing.get(interactionId)?.readiness === 'ready' && !isSending(interactionId),
   )
   return (
     <div {...kept} className="flex flex-col gap-2">
@@ -88,16 +100,21 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
             isSending={isSending(interaction.interactionId)}
             hasFailed={hasFailed(interaction.interactionId)}
             onReadiness={onReadiness}
-            onDecide={(decision) => void decide(interaction, decision)}
+            onDecide={(decision) =>
+              decision.approved ? approve([interaction], decision) : void decide(interaction, decision)
+            }
           >
             {together.length > 1 && (
               <Button
                 size="sm"
                 label={t('ai.assistant.approval.approveRemaining', { count: together.length })}
                 isDisabled={!canApproveAll}
-                {...approving(() => {
-                  for (const card of together) void decide(card.interaction, { approved: true })
-                })}
+                {...approving(() =>
+                  approve(
+                    together.map((card) => card.interaction),
+                    { approved: true },
+                  ),
+                )}
               />
             )}
           </ApprovalCard>

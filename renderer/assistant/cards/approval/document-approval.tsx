@@ -1,4 +1,3 @@
-import { showApproved } from '../../../shell/index.ts'
 import { ForkEntryRow } from '../../versions/fork-entry.tsx'
 import { documentOf, Titled, writeTextsOf } from '../documents/index.ts'
 import { ChangeView, MissingReview, outdated, ProposedChange, useReview } from '../reviews/index.ts'
@@ -27,14 +26,10 @@ export function DocumentApproval({ children, ...card }: ApprovalCardProps) {
   return (
     <ApprovalFrame
       {...card}
-      onDecide={(decision) => {
-        if (decision.approved && document.kind === 'chapter' && review?.status === 'ready')
-          showApproved(review.before, review.after)
-        card.onDecide(decision)
-      }}
       title={<Titled textKey={writeTextsOf(item.toolName).change} document={document} />}
       answers={ANSWERS[document.kind ?? '']}
       canApprove={review?.status === 'ready'}
+      prose={document.kind === 'chapter' && review?.status === 'ready' ? review : undefined}
       change={changeView()}
       controls={
         <>
