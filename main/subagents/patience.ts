@@ -51,7 +51,8 @@ async function endUnanswered(database: LocalDatabase, eventId: string, runId: st
     // An answer can have come while this write waited.
     if (findMail(connection, eventId)?.handledRunId) return
     const language = assistantRuntimeLanguage(readRunTurnContext(connection, runId)?.language)
-    closeRunRows(connection, runId, { terminalKind: 'error', errorMessage: UNANSWERED[language] }, append)
+    const end = { errorMessage: UNANSWERED[language], errorCode: 'question_unanswered' }
+    closeRunRows(connection, runId, { terminalKind: 'error', ...end }, append)
   }).catch((error: unknown) =>
     logErrorMetadata('[subagents] A helper without an answer could not be ended', error, { ids: { runId } }),
   )

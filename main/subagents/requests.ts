@@ -4,7 +4,7 @@ import type { SubagentMessage, SubagentSummary } from '../../shared/subagents/in
 import { cutText } from '../../shared/text/index.ts'
 import { findRun } from '../assistant/record/index.ts'
 import { answer } from '../ipc/index.ts'
-import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
+import { type Connection, type DatabaseAccessor, statement } from '../runtime/index.ts'
 import { findPendingQuestion, listMail, type Mail } from './mailbox.ts'
 import { deliveryStatusOf, findSubagent, isAtWork, listSentOut, type Subagent } from './store.ts'
 
@@ -52,10 +52,22 @@ function summaryOf(connection: Connection, helper: Subagent): SubagentSummary {
     parentRunId,
     resultPreview: said ? cutText(said, PREVIEW_LENGTH) : null,
     errorCode: isRunErrorCode(errorCode) ? errorCode : null,
+    errorQuote: helper.status === 'error' ? readQuote(connection, childRunId) : null,
     isLeftBehind: helper.status === 'interrupted' && findRun(connection, parentRunId)?.status === 'completed',
     createdAt,
     startedAt: run?.startedAt ?? createdAt,
   }
+}
+
+function readQuote(connection: Connection, runId: string): string | null {
+  const said = statement(
+    connection,
+    `SELECT payload_json ->> 'message' FROM ai_assistant_run_events
+     WHERE run_id = ? AND event_type = 'error' AND payload_json ->> 'isQuote'`,
+  )
+    .pluck()
+    .get(runId) as string | undefined
+  return said ? cutText(said, PREVIEW_LENGTH) : null
 }
 
 const messageOf = (

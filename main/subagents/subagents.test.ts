@@ -574,7 +574,11 @@ test('a helper ends when the assistant goes on without answering it, and not bef
     await until(isAsking)
     await write('Thanks')
     await until(async () => (await helpers())[0]!.status === 'error')
-    expect((await helpers())[0]!.resultPreview).toContain('Nobody has answered')
+    expect((await helpers())[0]).toMatchObject({
+      errorCode: 'question_unanswered',
+      errorQuote: null,
+      resultPreview: expect.stringContaining('Nobody has answered') as string,
+    })
   } finally {
     SUBAGENT_COMMUNICATION_POLICY.parentWaitMs = parentWaitMs
   }
@@ -656,7 +660,7 @@ test('a helper whose end can not be stored is still at work, and keeps no other 
 
 test('a helper that has failed says why', async () => {
   says = {
-    'Look it up': [{ status: 401 }],
+    'Look it up': [{ status: 401, body: { error: { message: 'This key was revoked' } } }],
     Begin: [
       callOf('spawn_subagent', { instructions: 'Look it up' }),
       callOf('wait_for_subagents', { ids: [helper] }),
@@ -664,7 +668,12 @@ test('a helper that has failed says why', async () => {
   }
   await write('Begin')
   expect(await helpers()).toMatchObject([
-    { status: 'error', errorCode: 'authentication_required', isLeftBehind: false },
+    {
+      status: 'error',
+      errorCode: 'authentication_required',
+      errorQuote: 'This key was revoked',
+      isLeftBehind: false,
+    },
   ])
 })
 

@@ -22,6 +22,8 @@ export const RUN_ERRORS = {
   run_budget_exhausted: 'budgetExhausted',
   /** The answer came, and this device could not keep it. */
   save_failed: 'saveFailed',
+  /** A subagent has asked its assistant, which went on without an answer. */
+  question_unanswered: 'questionUnanswered',
   unknown_error: 'requestFailed',
 } as const
 

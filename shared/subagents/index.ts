@@ -20,6 +20,8 @@ export interface SubagentSummary {
   resultPreview: string | null
   /** Why it has failed. */
   errorCode: RunErrorCode | null
+  /** What the provider or the model has said itself about that. */
+  errorQuote: string | null
   /** It was cut short when its assistant had answered already: nobody goes on with that answer, and so with it. */
   isLeftBehind: boolean
   createdAt: number

@@ -29,14 +29,19 @@ export function helperStatusKey({ status, deliveryStatus }: Standing): MessageKe
   }
 }
 
+interface HelperReasonProps {
+  helper: Pick<SubagentSummary, 'errorCode' | 'errorQuote' | 'isLeftBehind'>
+}
+
 /** Why it does nothing any more, as far as that is more than its status. */
-export function HelperReason({ helper }: { helper: Pick<SubagentSummary, 'errorCode' | 'isLeftBehind'> }) {
+export function HelperReason({ helper }: HelperReasonProps) {
   const { t } = useTranslation()
-  const { errorCode, isLeftBehind } = helper
+  const { errorCode, errorQuote, isLeftBehind } = helper
   if (!errorCode && !isLeftBehind) return null
   return (
     <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
       {t(errorCode ? `ai.assistant.runError.${RUN_ERRORS[errorCode]}` : 'ai.assistant.subagent.leftBehind')}
+      {errorQuote && ` ${t('ai.assistant.runError.quote', { said: errorQuote })}`}
     </span>
   )
 }

@@ -43,6 +43,7 @@ export const reasonKeys: Partial<Record<string, MessageKey>> = {
   invalid_request: 'notifications.reason.request',
   run_budget_exhausted: 'notifications.reason.budget',
   save_failed: 'notifications.reason.notSaved',
+  question_unanswered: 'notifications.reason.noAnswer',
   unknown_error: 'common.error.server',
   chapter_not_found: 'common.error.notFound',
 } satisfies Record<ReviewErrorCode | 'chapter_not_found', MessageKey>

@@ -34,6 +34,7 @@ export const runErrors = {
     'This run has done as much as it may. Saved changes stay; send “Continue” to go on.',
   'ai.assistant.runError.saveFailed':
     'The answer could not be saved on this computer. Check your disk space and try again.',
+  'ai.assistant.runError.questionUnanswered': 'The AI assistant didn’t answer its question in time.',
   'ai.assistant.runError.requestFailed': 'The request failed. Please try again.',
   'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

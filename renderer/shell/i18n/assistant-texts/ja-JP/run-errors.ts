@@ -35,6 +35,7 @@ export const runErrors = {
     '今回の作業量の上限に達しました。保存した変更は残っています。「続けて」と送ると続きに進みます。',
   'ai.assistant.runError.saveFailed':
     '回答をこのコンピューターに保存できませんでした。ディスクの空き容量を確認して、もう一度お試しください。',
+  'ai.assistant.runError.questionUnanswered': '質問に対するAIアシスタントの回答が間に合いませんでした。',
   'ai.assistant.runError.requestFailed': 'リクエストに失敗しました。しばらくしてからもう一度お試しください。',
   'ai.assistant.runError.quote': '「{said}」',
 } satisfies Record<keyof typeof source, string>

@@ -32,6 +32,7 @@ export const runErrors = {
     '이번 작업량을 다 썼습니다. 저장한 변경은 남아 있습니다. ‘계속’이라고 보내면 이어서 합니다.',
   'ai.assistant.runError.saveFailed':
     '답변을 이 컴퓨터에 저장할 수 없습니다. 디스크 공간을 확인한 뒤 다시 시도하세요.',
+  'ai.assistant.runError.questionUnanswered': 'AI 도우미가 질문에 제때 답하지 않았습니다.',
   'ai.assistant.runError.requestFailed': '요청에 실패했습니다. 잠시 후 다시 시도하세요.',
   'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

@@ -21,6 +21,7 @@ export const runErrors = {
   'ai.assistant.runError.budgetExhausted':
     'รอบนี้ทำงานครบตามที่กำหนดแล้ว การเปลี่ยนแปลงที่บันทึกไว้ยังอยู่ โปรดส่ง “ต่อ” เพื่อทำต่อ',
   'ai.assistant.runError.saveFailed': 'บันทึกคำตอบในเครื่องนี้ไม่ได้ โปรดตรวจสอบพื้นที่ดิสก์แล้วลองอีกครั้ง',
+  'ai.assistant.runError.questionUnanswered': 'ผู้ช่วย AI ไม่ได้ตอบคำถามทันเวลา',
   'ai.assistant.runError.requestFailed': 'คำขอไม่สำเร็จ โปรดลองอีกครั้งในภายหลัง',
   'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

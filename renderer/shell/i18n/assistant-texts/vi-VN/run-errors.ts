@@ -31,6 +31,7 @@ export const runErrors = {
     'Lượt này đã làm hết khối lượng cho phép. Thay đổi đã lưu vẫn còn; gửi “Tiếp tục” để làm tiếp.',
   'ai.assistant.runError.saveFailed':
     'Không thể lưu câu trả lời trên máy này. Vui lòng kiểm tra dung lượng đĩa rồi thử lại.',
+  'ai.assistant.runError.questionUnanswered': 'Trợ lý AI không kịp trả lời câu hỏi của nó.',
   'ai.assistant.runError.requestFailed': 'Yêu cầu không thành công. Vui lòng thử lại sau.',
   'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

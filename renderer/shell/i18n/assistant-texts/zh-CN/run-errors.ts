@@ -19,6 +19,7 @@ export const runErrors = {
   'ai.assistant.runError.invalidRequest': '模型供应商无法处理这次请求。',
   'ai.assistant.runError.budgetExhausted': '这一轮的工作量用完了。已存好的改动都在，发送「继续」即可接着做。',
   'ai.assistant.runError.saveFailed': '回答无法保存到这台电脑。请检查磁盘空间后重试。',
+  'ai.assistant.runError.questionUnanswered': 'AI 助手没有及时答复它的问题。',
   'ai.assistant.runError.requestFailed': '请求失败，请稍后重试。',
   'ai.assistant.runError.quote': '“{said}”',
 }
