@@ -1,7 +1,7 @@
 import { parsedJson } from '../../shared/json.ts'
 import { manuscriptCountsWords, type ProjectRecord } from '../../shared/novel/index.ts'
 import type { RewriteRequest } from '../../shared/rewriting/index.ts'
-import { cutText, localWordCount } from '../../shared/text/index.ts'
+import { localWordCount, placeBetweenWords } from '../../shared/text/index.ts'
 import { buildBoundStyleSkillBlock } from '../assistant/index.ts'
 import { refusal } from '../ipc/index.ts'
 import type { ModelProviderCredential, NovelTextStreamInput } from '../models/index.ts'
@@ -36,7 +36,8 @@ export function buildRewritePrompts(
     .filter(Boolean)
     .join('\n')
   const surroundings = readSurroundings(connection, request)
-  const overview = cutText(project.description.trim(), OVERVIEW_CHARS)
+  const description = project.description.trim()
+  const overview = description.slice(0, placeBetweenWords(description, OVERVIEW_CHARS))
   return {
     systemPrompts: [buildSystemPrompt(project, language, { request, rules, styles })],
     messages: [{ role: 'user', content: buildUserPrompt(request, language, { overview, ...surroundings }) }],

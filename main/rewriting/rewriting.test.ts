@@ -157,13 +157,14 @@ test('the texts before the passage that are still in the cloud are fetched, and 
   write(storm, null)
   write(rain, 'It rained on.')
   const pullChapterTexts = async () => {
-    write(storm, 'The wind rose.')
+    // Longer than what is told of it, which begins with a whole word.
+    write(storm, `The lighthouse ${'x '.repeat(290)}The wind rose.`)
     return false
   }
   onTestFinished(connectNovelPorts({ pullChapterTexts }))
   await newsOf({ ...first, chapterId: calm })
   const [, user] = told()
-  for (const part of ['Ebb: The water fell.', 'Storm: The wind rose.']) expect(user).toContain(part)
+  for (const part of ['Ebb: The water fell.', 'Storm: lighthouse x x']) expect(user).toContain(part)
   for (const title of ['Flood', 'Rain']) expect(user).not.toContain(title)
 })
 

@@ -1,5 +1,6 @@
 import type { RewritePrivacy, RewriteRequest } from '../../shared/rewriting/index.ts'
 import { ASSET_OWN_TEXTS, type AssetType } from '../../shared/story/index.ts'
+import { placeBetweenWords } from '../../shared/text/index.ts'
 import { refusal } from '../ipc/index.ts'
 import {
   beforePlace,
@@ -111,9 +112,11 @@ function readExcerpts(connection: Connection, projectId: string, place: ChapterP
      ORDER BY ${latestFirst('chapters')} LIMIT ${EXCERPTS}`,
   ).all({ projectId, ...beforePlace(place) }) as { title: string | null; text: string | null }[]
   // One that is still on its way has its place, and nobody knows its words.
-  return chapters.flatMap(({ title, text }) =>
-    text === null ? [] : [{ title: title ?? '', text: text.trim().slice(-EXCERPT_CHARS) }],
-  )
+  return chapters.flatMap(({ title, text }) => {
+    if (text === null) return []
+    const prose = text.trim()
+    return { title: title ?? '', text: prose.slice(placeBetweenWords(prose, prose.length - EXCERPT_CHARS)) }
+  })
 }
 
 /** Whatever the passage itself names comes before what only the prose around it does. */

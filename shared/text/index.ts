@@ -1,6 +1,6 @@
 export { columnsOf, FIRST_WIDE, isHangul } from './columns.ts'
 export { comparableText, placesInGiven, unifySpelling } from './comparable.ts'
-export { cutText } from './cut-text.ts'
+export { cutText, placeBetweenWords } from './cut-text.ts'
 export { decodeAnyText, decodeAs } from './decode-text.ts'
 export { isLanguage, type Language, LANGUAGES, nearestLanguage } from './language.ts'
 export { hasSameWords, withMarksOf } from './own-marks.ts'

@@ -151,6 +151,13 @@ test.each([
   ['across paragraphs', '甲乙\n丙丁', '乙\n丙', undefined, ['甲', '丁']],
   ['whose place is stale', '甲乙丙', '丙', { line: 0, start: 0, end: 1 }, ['甲乙', '']],
   ['that is gone', '甲乙', '丁', undefined, ['甲乙', '']],
+  [
+    'that lies far from both ends, with whole words',
+    `They don’t ${'a '.repeat(249)}HERE ${'b '.repeat(247)}bright`,
+    'HERE',
+    undefined,
+    [`don’t ${'a '.repeat(249)}`, ` ${'b '.repeat(247)}`],
+  ],
 ])('the surroundings of a passage %s', (_, prose, text, place, expected) => {
   const { beforeContext, afterContext } = buildContextWindow(prose, text, place)
   expect([beforeContext, afterContext]).toEqual(expected)

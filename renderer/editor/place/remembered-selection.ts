@@ -1,5 +1,6 @@
 import { $getRoot, type RangeSelection } from 'lexical'
 import { offsetIn, placeIn, proseOf, type ProsePlace } from '../../../shared/document/index.ts'
+import { placeBetweenWords } from '../../../shared/text/index.ts'
 import { type ProsePassage, $selectionAt } from './prose-selection.ts'
 
 /** Remembers a selection beyond the moment. */
@@ -19,11 +20,12 @@ export interface ContextWindow {
 /** What stands around a passage. Its place tells apart passages that read alike. */
 export function buildContextWindow(prose: string, text: string, place?: ProsePlace): ContextWindow {
   const start = findPassage(prose, text, place)
-  if (start < 0) return { beforeContext: prose.slice(-CONTEXT_CHARACTERS), afterContext: '' }
+  const before = (place: number) => prose.slice(placeBetweenWords(prose, place - CONTEXT_CHARACTERS), place)
+  if (start < 0) return { beforeContext: before(prose.length), afterContext: '' }
   const end = start + text.length
   return {
-    beforeContext: prose.slice(Math.max(0, start - CONTEXT_CHARACTERS), start),
-    afterContext: prose.slice(end, end + CONTEXT_CHARACTERS),
+    beforeContext: before(start),
+    afterContext: prose.slice(end, placeBetweenWords(prose, end + CONTEXT_CHARACTERS)),
   }
 }
 
