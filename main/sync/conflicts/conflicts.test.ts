@@ -77,6 +77,19 @@ test('an author takes a sentence from each, both computers have it, and both old
 })
 
 test.each([
+  ['holds every paragraph of both', 'A ship comes in.\n\nThe lamp goes out.', []],
+  ['has a paragraph rewritten', 'A ship comes in.\n\nThe lamp goes out again.', ['The lamp goes out.']],
+])('of two texts only what is lost is kept where the chosen one %s', async (_name, text, lost) => {
+  const { id, evidenceId } = await openConflict()
+  const mergedJson = JSON.stringify({ outline_summary: text })
+  await train.do((db) => resolveSyncConflict(db, { id, evidenceId, choice: 'merged', mergedJson }))
+  await sync(train, desk)
+  expect([outlineIn(train), outlineIn(desk)]).toEqual([text, text])
+  const kept = train.all("SELECT payload_json ->> 'outline_summary' AS text FROM sync_recovery_entries")
+  expect(kept).toEqual(lost.map((each) => ({ text: each })))
+})
+
+test.each([
   ['local', 'A ship comes in.', 'The lamp goes out.'],
   ['remote', 'The lamp goes out.', 'A ship comes in.'],
   ['archive', 'The lamp goes out.', 'A ship comes in.'],

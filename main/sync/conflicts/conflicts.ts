@@ -7,7 +7,7 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { novelPorts } from '../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { joinSkillReferences } from '../../skills/index.ts'
-import { type EntityPayload, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
+import { type EntityPayload, type EntityTable, getVaultOwner, recordEntityUpdate } from '../outbox/index.ts'
 import { closeConflicts, listOpenConflicts, type OpenConflict } from '../rows/conflicts.ts'
 import { forgetKeptWords, keepForRecovery } from '../rows/recovery.ts'
 import { hasSameWords, sentWordsOf } from '../rows/words.ts'
@@ -112,7 +112,8 @@ function decide(
     if (!hasSameWords(table, side, payload)) {
       // They were kept when the question came up, and for another reason.
       forgetKeptWords(connection, table, localId, side)
-      keepForRecovery(connection, { owner, table, localId, payload: side, reason: 'conflict-deleted' }, env)
+      if (!holdsAllOf(table, payload, side))
+        keepForRecovery(connection, { owner, table, localId, payload: side, reason: 'conflict-deleted' }, env)
     }
   const version = Math.max(mine.version as number, theirs.version as number)
   writeJoinedRow(connection, { entityType: table, localId, payload, version }, env)
@@ -123,6 +124,21 @@ function decide(
     novelPorts.rebuildStoryProjections(connection, payload.project_id as string)
   // The assistant follows what was chosen at once, also while the cloud is out of reach.
   if (table === 'user_skill_reference_contents') joinSkillReferences(connection, env)
+}
+
+/** Whether each paragraph of a side stands in what was chosen, in its order, as it does where both are joined. */
+function holdsAllOf(table: EntityTable, chosen: EntityPayload, side: EntityPayload): boolean {
+  const { action, ...words } = sentWordsOf(table, side)
+  if (action !== chosen.action) return false
+  return Object.entries(words).every(([column, value]) => {
+    if (isStructured(column)) return !value || value === chosen[column]
+    const lines = readableText(column, chosen[column]).split('\n')
+    let at = 0
+    return readableText(column, value)
+      .split('\n')
+      .filter((line) => line.trim() !== '')
+      .every((line) => (at = lines.indexOf(line, at) + 1) > 0)
+  })
 }
 
 export function pruneResolvedConflicts(connection: Connection, maxAgeMs: number, now: number): void {
