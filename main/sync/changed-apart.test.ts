@@ -171,6 +171,21 @@ test('a chapter that two computers take out of the trash while they are apart is
   }
 })
 
+test('what is planned elsewhere for a deleted chapter is kept where its copy out of the trash has another plan', async () => {
+  await remove(desk, 1)
+  await takeOut(desk)
+  const [copy] = desk.all("SELECT id FROM chapters WHERE deleted_at IS NULL AND title = 'Two'") as [
+    { id: string },
+  ]
+  await desk.do((db) => updateChapter(db, { id: copy.id, outlineSummary: 'The lamp goes out.' }))
+  await train.do((db) => updateChapter(db, { id: ids[1]!, outlineSummary: 'A ship comes in.' }))
+  await sync()
+  const plans = "SELECT outline_summary AS plan FROM chapters WHERE deleted_at IS NULL AND title = 'Two'"
+  for (const computer of [desk, train]) expect(computer.all(plans)).toEqual([{ plan: 'The lamp goes out.' }])
+  const kept = desk.db.read((db) => listSyncRecovery(db).map(({ id }) => previewSyncRecovery(db, id)?.texts))
+  expect(kept.flat()).toContainEqual({ column: 'outline_summary', text: 'A ship comes in.' })
+})
+
 test('a chapter that somebody adds while another computer deletes every volume has one', async () => {
   const volumes = train.all("SELECT id FROM outline_nodes WHERE node_type = 'volume'") as { id: string }[]
   await train.do((db) => {

@@ -332,11 +332,13 @@ test('what was planned for a chapter whose text had yet to come is kept when its
 test('where its author wanted to go on in a novel that is deleted elsewhere can still be read', async () => {
   const other = await createNovel(train, 'Ebb')
   await sync(train, desk)
-  // The name is new here, too, and is kept by itself.
+  // What the novel is about is new here, too, and is kept by itself.
   await train.do((db) => {
     updateProjectOpenState(db, { projectId, writingResumeNote: 'The lamp goes out.' })
     updateProjectOpenState(db, { projectId: other, writingResumeNote: ' ' })
-    db.prepare("UPDATE projects SET title = 'Tides and lamps' WHERE id = ?").run(projectId)
+    db.prepare("UPDATE projects SET title = 'Tides and lamps', description = 'Who lit it?' WHERE id = ?").run(
+      projectId,
+    )
     recordEntityUpdate(db, 'projects', projectId)
   })
   await deleteForGood(desk)
@@ -352,6 +354,7 @@ test('where its author wanted to go on in a novel that is deleted elsewhere can 
       { column: 'writing_resume_note', text: 'The lamp goes out.' },
     ],
   })
+  expect(kept.flatMap((entry) => entry!.texts)).toContainEqual({ column: 'description', text: 'Who lit it?' })
   expect(JSON.stringify(kept).match(/writing_resume_note/g)).toHaveLength(1)
 })
 
@@ -948,6 +951,21 @@ test('what others make while a computer still looks for what a clean-up has take
   await createNovel(desk, 'Ebb')
   await sync(desk, train)
   expect(titles(train).shelf.toSorted()).toEqual(['Ebb', 'Tides'])
+})
+
+test('a chapter that was deleted before a clean-up does not go to the cloud again from who is still looking', async () => {
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await sync(desk)
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await train.do((db) => updateChapter(db, { id: chapterId, title: 'The lamp' }))
+  const looking = await openRowSync(train.session, train)
+  await expect(pullRows(looking, createSyncWorkBudget())).rejects.toThrow('another dataset')
+  await pullRows(looking, createSyncWorkBudget())
+  expect(await reconcileMetadataHistory(looking, createSyncWorkBudget({ milliseconds: 0 }))).toBe(false)
+  await flushMetadataOperations(looking, createSyncWorkBudget())
+  await sync(train, desk)
+  for (const computer of [train, desk])
+    expect(computer.all('SELECT title FROM chapters WHERE deleted_at IS NULL')).toEqual([])
 })
 
 test('a new novel that was on its way when the line broke outlives a clean-up', async () => {

@@ -71,6 +71,15 @@ test.each([
   for (const computer of [train, desk]) expect(chapterIn(computer)).toEqual({ ...expected, title: 'Ebb' })
 })
 
+test('a note that its author wrote anew before the earlier one came stands, and the earlier one is kept', async () => {
+  await write(train, { authorNote: 'She is silent.' })
+  await sync(train, desk)
+  for (const computer of [train, desk])
+    expect(chapterIn(computer)).toEqual({ title: 'One', note: 'She is silent.' })
+  const kept = train.all("SELECT payload_json ->> 'author_note' AS note FROM sync_recovery_entries")
+  expect(kept).toEqual([{ note: 'She lies.' }])
+})
+
 test('a database from before columns were noted has those that travelled then', () => {
   const noted = readSetting(databaseAt(214), SETTING_KEYS.syncedColumns) as Record<string, string[]>
   const neverTravelled = Object.entries(noted).flatMap(([table, columns]) => {

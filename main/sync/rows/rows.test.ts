@@ -23,6 +23,7 @@ import {
   listBoundSkillRowIds,
   updateAgentSkill,
 } from '../../skills/index.ts'
+import { createAsset, deleteAsset, updateAsset } from '../../story/index.ts'
 import { readFeedAnew, recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
@@ -286,6 +287,23 @@ test('a row that the cloud has lost goes here, too, when somebody who had an old
   const isLive = 'SELECT deleted_at IS NULL AS isLive FROM chapters'
   for (const computer of [desk, train]) expect(computer.all(isLive)).toEqual([{ isLive: 0 }])
   expect(desk.all('SELECT title FROM chapter_recovery_packages')).toEqual([{ title: 'The lamp' }])
+})
+
+test('a name that the cloud has lost is kept when somebody who had an earlier one deletes its asset', async () => {
+  const id = await desk.do((db) => {
+    const projectId = db.prepare('SELECT id FROM projects').pluck().get() as string
+    return createAsset(db, { projectId, name: 'Anna', type: 'character' }).id
+  })
+  await sync(desk, train)
+  await desk.do((db) => updateAsset(db, { id, name: 'Anna of the lamp' }))
+  await sync(desk)
+  cloud.backend.cloud.loseRow(cloud.userId, 'assets', id)
+  await train.do((db) => deleteAsset(db, id))
+  await sync(train, desk)
+  for (const computer of [desk, train])
+    expect(computer.all('SELECT 1 FROM assets WHERE deleted_at IS NULL')).toEqual([])
+  const names = desk.all("SELECT payload_json ->> 'name' AS name FROM sync_recovery_entries")
+  expect(names).toContainEqual({ name: 'Anna of the lamp' })
 })
 
 test('a deletion that the cloud has lost goes there again when somebody who never heard of it sends the row', async () => {
