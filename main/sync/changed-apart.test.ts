@@ -12,8 +12,15 @@ import {
   restoreProject,
   updateChapter,
 } from '../novel/index.ts'
-import type { Connection } from '../runtime/index.ts'
-import { createAsset, recordRelationChange, updateAsset } from '../story/index.ts'
+import { type Connection, systemEnv } from '../runtime/index.ts'
+import {
+  createAsset,
+  prepareChapterStorySync,
+  recordRelationChange,
+  recordStateDelta,
+  retractStateDelta,
+  updateAsset,
+} from '../story/index.ts'
 import { listSyncRecovery, previewSyncRecovery } from './conflicts/recovery-entries.ts'
 import { listOpenConflicts } from './rows/conflicts.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
@@ -236,4 +243,25 @@ test('what a chapter told comes back with it, also where its novel was in the tr
   await desk.do((db) => restoreProject(db, projectId))
   await takeOut(desk)
   expect(desk.all('SELECT relation_type AS type FROM asset_relation_current')).toEqual([{ type: 'Sister' }])
+})
+
+test('what its author took back of a chapter is still theirs on the other computer after the trash', async () => {
+  const anna = (desk.all("SELECT id FROM assets WHERE name = 'Anna'") as [{ id: string }])[0].id
+  const wet = { assetId: anna, facet: 'health', action: 'set', value: 'wet' } as const
+  await desk.do((db) => {
+    recordStateDelta(db, projectId, { ...wet, sourceChapterId: ids[1]! })
+    db.prepare('UPDATE chapters SET continuity_synced_at = 1 WHERE id = ?').run(ids[1])
+  })
+  const [state] = desk.all('SELECT id FROM asset_state_deltas') as [{ id: string }]
+  const earlier = { ...systemEnv, now: () => Date.now() - 1000 }
+  await desk.do((db) => retractStateDelta(db, projectId, state.id, earlier))
+  await sync()
+  await remove(desk, 1)
+  await sync()
+  const { chapterId } = await takeOut(desk)
+  await sync()
+  for (const computer of [desk, train]) {
+    const { removedByAuthor } = computer.db.read((db) => prepareChapterStorySync(db, projectId, chapterId))
+    expect(removedByAuthor).toMatchObject([{ section: 'states', was: 'Anna · health' }])
+  }
 })

@@ -139,7 +139,7 @@ export function restoreChapterRecovery(
         [sourceChapterId, ...events, ...participations].map((from) => [from, identities.get(from)!]),
       )
       relinkSurvivors(connection, projectId, renamed, env)
-      relinkTakenBack(connection, renamed, stored.capturedAt)
+      relinkTakenBack(connection, renamed, stored.capturedAt, env)
       if (!cohort) relinkCopies(connection, projectId, identities)
     }
     const warnings = bodyOnly

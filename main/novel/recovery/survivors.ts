@@ -6,6 +6,7 @@ import {
   keyValuesOf,
   recordEntityCreate,
   recordEntityUpdate,
+  recordRaisedVersion,
   tombstoneEntity,
 } from '../../sync/outbox/index.ts'
 import { CHAPTER_LEDGER_TABLES, type StoredRow } from './owned-graph.ts'
@@ -129,13 +130,22 @@ const TAKEN_BACK: readonly (readonly [table: EntityTable, column: string])[] = [
  * What the author had taken back of the chapter before it was deleted, at `capturedAt`, is still theirs: the next settlement asks
  * before it makes that again.
  */
-export function relinkTakenBack(connection: Connection, renamed: IdentityMap, capturedAt: number): void {
+export function relinkTakenBack(
+  connection: Connection,
+  renamed: IdentityMap,
+  capturedAt: number,
+  env: Env,
+): void {
   for (const [table, column] of TAKEN_BACK) {
     const relink = statement(
       connection,
-      `UPDATE ${table} SET ${column} = ? WHERE ${column} = ? AND deleted_at < ?`,
+      `UPDATE ${table} SET ${column} = ?, version = version + 1 WHERE ${column} = ? AND deleted_at < ? RETURNING *`,
     )
-    for (const [from, to] of renamed) relink.run(to, from, capturedAt)
+    for (const [from, to] of renamed) {
+      const rows = relink.all(to, from, capturedAt) as StoredRow[]
+      // They stay deleted: as an update they would not go over their own deletion.
+      for (const row of rows) recordRaisedVersion(connection, table, entityIdOf(table, row), 'delete', env)
+    }
   }
 }
 
