@@ -369,7 +369,7 @@ test('of what a helper has written on, another version takes the place, and goes
     'The ebb': [
       writes('The sea went.'),
       // Escaped twice, as models do at times.
-      goesOn('She waited.\\n\\nAll night.'),
+      goesOn('\\n\\nShe waited.\\nAll night.'),
       report,
       { text: ['Done.'] },
       goesOn('He came.\\nShe left.'),
@@ -394,8 +394,8 @@ test('of what a helper has written on, another version takes the place, and goes
   expect(started.originalContent).toBe('She waited.\nAll night.')
   const candidateId = started.candidates[0]!.sessionId
   await until(async () => (await talk.ask('agentTurnForkSelect', { ...batch, candidateId })).ok)
-  expect(await proseOf(0)).toBe('The sea went.\nHe came.\nShe left.')
-  for (const earlier of ['The sea went.\nShe waited.\nAll night.', 'The sea went.']) {
+  expect(await proseOf(0)).toBe('The sea went.\n\nHe came.\nShe left.')
+  for (const earlier of ['The sea went.\n\nShe waited.\nAll night.', 'The sea went.']) {
     await talk.ask('aiAssistantUndoToolWrite', { ...run, toolInstanceId })
     expect(await proseOf(0)).toBe(earlier)
   }

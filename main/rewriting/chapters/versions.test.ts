@@ -213,11 +213,11 @@ test('of a text that was to go on behind a chapter, a version takes the place of
   const [card] = await talk.cards()
   const scope = toolScopeOf(talk.database, talk.runId)
   const whole = talk.database.read((db) => readToolInstance(db, card!.interactionId))!
-  const call = { ...whole, args: JSON.stringify({ mode: 'append', content: 'Rain.' }) }
+  const call = { ...whole, args: JSON.stringify({ mode: 'append', content: '\n\nRain.\nWind.' }) }
   const standing = await readProposedProse(scope, call)
-  expect(standing).toMatchObject({ before: 'Mine.\n', text: 'Rain.' })
-  await replaceStandingProse(scope, call, standing!, { text: 'Snow.', alsoWrite: () => {} })
-  expect(await prose()).toBe('Mine.\nSnow.')
+  expect(standing).toMatchObject({ before: 'Mine.\n\n', text: 'Rain.\nWind.' })
+  await replaceStandingProse(scope, call, standing!, { text: '\n\nSnow.\nIce.', alsoWrite: () => {} })
+  expect(await prose()).toBe('Mine.\n\nSnow.\nIce.')
 })
 
 test('a card that is decided on in the moment in which a version is taken keeps its word', async () => {

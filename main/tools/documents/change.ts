@@ -1,6 +1,8 @@
+import { keepSceneBreaks } from '../../../shared/text/index.ts'
 import { type ChangePreview, DocumentError } from '../../assistant/calls/index.ts'
 import type { AnchorStrategy } from './edits/anchors.ts'
 import { applyDocumentEdits, assertFits, type DocumentEdit, type Replacement } from './edits/edits.ts'
+import { normalizeEscapedProse } from './edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
 import type { DocumentQuery } from './locators.ts'
 
@@ -52,11 +54,24 @@ export function changed(
   if ('added' in change) {
     const end = text.length
     const mended = mend?.(change.added, { start: end, end }, text) ?? change.added
-    const added = mended.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd()
-    const newText = text ? `${text.endsWith('\n') ? '' : '\n'}${added}` : added
+    const newText = gapBefore(change.added, text) + withoutLeadingBreaks(mended).trimEnd()
     assertFits(text + newText, maxChars)
     return { text: text + newText, replaced: [{ start: end, end, newText }] }
   }
   assertFits(change.content, maxChars)
   return { text: mend?.(change.content, { start: 0, end: text.length }, text) ?? change.content }
 }
+
+export const withoutLeadingBreaks = (text: string): string => text.replace(/^(?:[^\S\n]*\n)+/, '')
+
+/** What goes on behind a text begins a new paragraph, or with a blank line a new scene, where its blank lines say anything. */
+function gapBefore(added: string, text: string): string {
+  if (!text) return ''
+  const given = normalizeEscapedProse(added)
+  // The first point stands for the paragraph above.
+  const seam = keepSceneBreaks(/^\s*\n/.test(given) ? `.${given}` : '.\n.', '.', text)
+  const wanted = countLineBreaks(/^\.\s*/.exec(seam)![0])
+  return '\n'.repeat(Math.max(0, wanted - countLineBreaks(text.slice(text.trimEnd().length))))
+}
+
+const countLineBreaks = (gap: string): number => gap.split('\n').length - 1

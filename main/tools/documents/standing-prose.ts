@@ -10,7 +10,7 @@ import {
 } from '../../assistant/record/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { changed, type PreparedWrite } from './change.ts'
+import { changed, type PreparedWrite, withoutLeadingBreaks } from './change.ts'
 import { assertFits } from './edits/edits.ts'
 import { familyOf } from './families.ts'
 import { parseDocumentPath } from './paths.ts'
@@ -42,7 +42,7 @@ export async function readStandingProse(
   const [, projectId, , chapterId] = parseDocumentPath(receipt.path).segments
   const place = { projectId: projectId!, chapterId: chapterId!, title: receipt.title, receipt }
   const { mode, edits } = parseToolArgsJson(call.args).value ?? {}
-  const start = mode === 'append' ? startOfPassage(scope, receipt) : 0
+  const start = mode === 'append' ? startOfPassage(scope, receipt, now.text) : 0
   // Of single passages within a text nobody can say what another version would be.
   if (start === undefined || edits !== undefined) return null
   return { ...place, before: now.text.slice(0, start), text: now.text.slice(start) }
@@ -63,7 +63,7 @@ export async function readProposedProse(
   if (now.revision !== revision) return undefined
   const isAppended = mode === 'append'
   const { text } = changed(now.text, isAppended ? { added: content } : { content }, family)
-  const start = isAppended ? endOf(now.text) : 0
+  const start = isAppended ? startBehind(now.text, text) : 0
   const [, projectId, , chapterId] = parseDocumentPath(path).segments
   const { kind, name: title } = locator
   return {
@@ -77,14 +77,15 @@ export async function readProposedProse(
   }
 }
 
-/** Where the next paragraph begins. */
-const endOf = (text: string): number => text.length + (!text || text.endsWith('\n') ? 0 : 1)
+/** Where begins what goes on behind an earlier text: after the line breaks between both. */
+const startBehind = (earlier: string, text: string): number =>
+  earlier.length + /^\n*/.exec(text.slice(earlier.length))![0].length
 
 /** Where begins what was written behind the text that was there. Undefined once nobody knows any more what that was. */
-function startOfPassage(scope: ToolScope, receipt: WriteReceipt): number | undefined {
+function startOfPassage(scope: ToolScope, receipt: WriteReceipt, text: string): number | undefined {
   if (receipt.chosenText !== undefined) return Number(receipt.details.passageStart ?? 0)
   const before = familyOf(receipt.kind)?.overwritten?.(scope, receipt)
-  return before === undefined ? undefined : endOf(before)
+  return before === undefined ? undefined : startBehind(before, text)
 }
 
 interface Replacement {
@@ -107,7 +108,8 @@ export async function replaceStandingProse(
   const { kind, path, title, locator } = receipt
   const family = familyOf(kind)!
   const old = before + standing.text
-  const chosenText = before + (family.mend?.(text, { start: before.length, end: old.length }, old) ?? text)
+  const mended = family.mend?.(text, { start: before.length, end: old.length }, old) ?? text
+  const chosenText = before + withoutLeadingBreaks(mended)
   assertFits(chosenText, family.format.maxChars)
   if (chosenText === old && !isProposed) return
   let isChanged = true

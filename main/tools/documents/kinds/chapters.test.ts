@@ -17,6 +17,7 @@ import {
 import { type Application, connectApplication } from '../../../shell/index.ts'
 import { toolsSubsystem } from '../../index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
+import { changed } from '../change.ts'
 import { chapterProse } from './chapters.ts'
 
 const RAIN = 'It rained.\nMei waited.'
@@ -262,6 +263,18 @@ test.each([
 ])('$case', ({ written, whole = '', passage = whole, text }) => {
   const start = whole.indexOf(passage)
   expect(chapterProse.mend!(written, { start, end: start + passage.length }, whole)).toBe(text)
+})
+
+test.each([
+  { case: 'a paragraph', added: 'A\nB', text: 'x\nA\nB' },
+  { case: 'a scene', added: '\n\nA\nB', text: 'x\n\nA\nB' },
+  { case: 'a scene, escaped', added: '\\n\\nA\\nB', text: 'x\n\nA\nB' },
+  { case: 'a scene where its author has begun one', whole: 'x\n\n', added: '\n\nA\nB', text: 'x\n\nA\nB' },
+  { case: 'a paragraph, with a blank line before each', added: '\n\nA\n\nB', text: 'x\nA\nB' },
+  { case: 'a paragraph of a spaced chapter', whole: 'x\n\ny\n\nz', added: 'A', text: 'x\n\ny\n\nz\n\nA' },
+  { case: 'the first one', whole: '', added: '\n\nA\nB', text: 'A\nB' },
+])('what goes on behind a chapter begins $case', ({ whole = 'x', added, text }) => {
+  expect(changed(whole, { added }, chapterProse).text).toBe(text)
 })
 
 test.each(['read', 'written'])(
