@@ -363,6 +363,28 @@ test('one helper may be waited for again and again, and nothing that is sent to 
   ])
 })
 
+test('a helper that reads the chapter it was sent to write does not hear that it can not be written', async () => {
+  let told = ''
+  says = {
+    'The ebb': [
+      writes('The sea went.'),
+      callOf('read_chapter_content', {}),
+      (messages) => {
+        told = textOf(messages.at(-1)!)
+        return report
+      },
+    ],
+    Begin: [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  expect(await write('Begin')).toBe('completed')
+  expect(told).toContain('The sea went.')
+  expect(told).not.toContain('editable')
+})
+
 test('of what a helper has written on, another version takes the place, and goes again', async () => {
   const goesOn = (content: string) => callOf('write_planned_chapter', { mode: 'append', content })
   says = {
