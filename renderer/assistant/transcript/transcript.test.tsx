@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantMessage } from '../../../shared/assistant/index.ts'
 import { applyRunEvent, type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
@@ -171,6 +172,15 @@ test('of words that are kept nowhere nothing is offered again', () => {
   expect(document.body.innerHTML).not.toContain(RECEIVED_NOTICE)
   fireEvent.click(screen.getByRole('button', { name: 'Edit this message' }))
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('')
+})
+
+test('a message of any length can be corrected', async () => {
+  const long = 'Tighten this.'.repeat(1000)
+  show({ messages: [asked('long', 'r1', long)], turns: turnsOf(ended('r1', 'Yes.')), runId: 'r1' })
+  fireEvent.click(screen.getByRole('button', { name: 'Edit this message' }))
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox')
+  await userEvent.type(field, 'Now')
+  expect(field.value).toBe(`${long}Now`)
 })
 
 test('where only the model may still have the words, "Retry" leaves their message where it is', async () => {
