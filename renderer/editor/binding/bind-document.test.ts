@@ -18,7 +18,7 @@ import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/docu
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
 import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
 import { registerPlainProse } from '../prose/plain-prose.ts'
-import { bindDocument, undoManagerOf } from './bind-document.ts'
+import { bindDocument, onEditorError, undoManagerOf } from './bind-document.ts'
 import { AUTHOR, historyOf, keepDocument, takeDocument } from './chapter-history.ts'
 import { registerCompositionHistory } from './composition-history.ts'
 
@@ -31,18 +31,18 @@ function openEditor(
 ) {
   const doc = new Y.Doc()
   const listeners = new Map<string, (event: unknown) => void>()
+  const giveUp = vi.fn()
   const provider = {
     awareness: {},
     connect: nothing,
     disconnect: nothing,
     on: (type: string, listener: (event: unknown) => void) => void listeners.set(type, listener),
     off: nothing,
+    giveUp,
   } as unknown as ChapterProvider
   const editor = createHeadlessEditor({
     nodes: CHAPTER_YJS_NODES,
-    onError: (error) => {
-      throw error
-    },
+    onError: (error) => onEditorError(error, editor),
   })
   registerPlainProse(editor)
   registerCompositionHistory(editor)
@@ -68,6 +68,7 @@ function openEditor(
     edit,
     hear,
     receive,
+    giveUp,
     shown: () => JSON.stringify(editor.getEditorState()),
     written: () => readBody(bodyOf(doc)).content,
     text: () => editor.getEditorState().read(() => $getRoot().getTextContent()),
@@ -426,3 +427,28 @@ test('an author can take back their own words after someone else has written in 
     expect(readBody(bodyOf(own.doc)).plainText).toBe(expected)
   }
 })
+
+test.each(['at once', 'once the editor has time', 'when it has lost count'])(
+  'an editor that cannot show its chapter closes, be it %s',
+  (moment) => {
+    vi.spyOn(console, 'error').mockImplementation(nothing)
+    const { doc, editor, edit, hear, giveUp } = openEditor()
+    edit(() => $getRoot().append($createParagraphNode().append($createTextNode('潮水'))))
+    const other = new Y.Doc()
+    insertNodes(bodyOf(other), 0, [paragraphOf('夜色')])
+    const known = Y.encodeStateAsUpdate(other)
+    const block = new Y.XmlText()
+    block.setAttribute('__type', 'of a newer version')
+    bodyOf(other).insertEmbed(0, block)
+    const newer = Y.encodeStateAsUpdate(other)
+    if (moment === 'at once') hear(newer)
+    else if (moment === 'once the editor has time')
+      editor.update(nothing, { discrete: true, onUpdate: () => hear(newer) })
+    else {
+      hear(known)
+      Y.applyUpdate(doc, newer, IPC_PROVIDER_ORIGIN)
+      edit(nothing)
+    }
+    expect(giveUp).toHaveBeenCalledOnce()
+  },
+)

@@ -23,7 +23,7 @@ import { $goToChange } from './changed-place.ts'
 import { AUTHOR, historyOf } from './chapter-history.ts'
 import { ownCaret } from './own-caret.ts'
 import { createWorkingCopy, type WorkingCopy } from './working-copy.ts'
-import type { EditorUpdate } from './write-to-document.ts'
+import { type EditorUpdate, isFromDocument } from './write-to-document.ts'
 
 /** Marks what the library or this program has put in order: it is no step of the author's history. */
 const TIDIED = Symbol('tidied')
@@ -35,6 +35,17 @@ const undoManagers = new WeakMap<LexicalEditor, Y.UndoManager>()
 
 /** The history of what this editor's author has done, while a document is bound to it. */
 export const undoManagerOf = (editor: LexicalEditor): Y.UndoManager | undefined => undoManagers.get(editor)
+
+/** Each is true for a failure that it makes good. */
+const rescues = new WeakMap<LexicalEditor, (error: Error) => boolean>()
+
+/**
+ * Hears of every update that fails in an editor, also of those that had to wait, whose failure no caller can catch.
+ * Where it throws nothing, the editor goes back to what it showed before.
+ */
+export function onEditorError(error: Error, editor: LexicalEditor): void {
+  if (!rescues.get(editor)?.(error)) throw error
+}
 
 /**
  * Makes the editor show and change one chapter document, until the result is called. Where authors have changed
@@ -52,12 +63,20 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
 
   const { undoManager, ownIds, beforeWrite } = historyOf(doc)
   undoManagers.set(editor, undoManager)
-  const hasLostCount = (state: EditorState) =>
-    !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
+  const hasLostCount = (state: EditorState) => {
+    try {
+      return !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
+    } catch {
+      // What can't be read can hardly be shown: that turns out when it is shown anew.
+      return true
+    }
+  }
   let isAnew = false
+  /** The editor could not take in what the document has. */
+  let hasFailed = false
   let caretWords: CaretWords | undefined
   const onShown = ({ editorState, prevEditorState, tags }: EditorUpdate, tidied: readonly Uint8Array[]) => {
-    if (!isAnew && isShared && hasLostCount(editorState)) {
+    if (!isAnew && (hasFailed || (isShared && hasLostCount(editorState)))) {
       showAnew()
       return
     }
@@ -82,8 +101,24 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   }
   let copy = open()
 
+  let hasGivenUp = false
+  const giveUp = (error: unknown) => {
+    if (hasGivenUp) return
+    hasGivenUp = true
+    copy.release()
+    provider.giveUp(error)
+  }
+  rescues.set(editor, (error) => {
+    if (!isFromDocument({ tags: editor._updateTags })) return false
+    console.error('[chapter-editor] the document could not be shown as it is', error)
+    if (isAnew) giveUp(error)
+    else hasFailed = true
+    return true
+  })
+
   const showAnew = () => {
     isAnew = true
+    hasFailed = false
     copy.release()
     try {
       if (!isWhole(body)) doc.transact(() => mendBody(body), TIDIED)
@@ -100,8 +135,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
         { tag: COLLABORATION_TAG, discrete: true },
       )
     } catch (error) {
-      copy.release()
-      provider.giveUp(error)
+      giveUp(error)
     }
   }
   const onUpdate = (update: Uint8Array) => {
@@ -167,6 +201,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     provider.off('status', onStatus)
     unregister()
     undoManagers.delete(editor)
+    rescues.delete(editor)
     copy.release()
   }
 }

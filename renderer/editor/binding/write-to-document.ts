@@ -8,7 +8,7 @@ type BoundBlock = Binding['root']
 const NO_ELEMENTS: EditorUpdate['dirtyElements'] = new Map()
 
 /** What others wrote, or what the history took back, came from the document itself. */
-export const isFromDocument = ({ tags }: EditorUpdate) =>
+export const isFromDocument = ({ tags }: Pick<EditorUpdate, 'tags'>) =>
   tags.has(COLLABORATION_TAG) || tags.has(HISTORIC_TAG)
 
 /**

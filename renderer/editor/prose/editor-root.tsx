@@ -1,6 +1,7 @@
 import { type InitialConfigType, LexicalComposer } from '@lexical/react/LexicalComposer'
 import { type ReactNode, useMemo } from 'react'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
+import { onEditorError } from '../binding/bind-document.ts'
 
 interface ChapterEditorRootProps {
   namespace: string
@@ -8,10 +9,6 @@ interface ChapterEditorRootProps {
   editorState: InitialConfigType['editorState']
   editable?: boolean
   children: ReactNode
-}
-
-const rethrow = (error: Error) => {
-  throw error
 }
 
 /** An editor of chapters: what it can hold, and how its blocks look. */
@@ -33,7 +30,7 @@ export function ChapterEditorRoot({
         heading: { h1: `mt-[1.2em] mb-[0.6em] text-[1.375em] ${FACE}`, h2: HEADING, h3: HEADING },
         list: { ul: 'mb-[0.6em] list-disc ps-[1.5em]', ol: 'mb-[0.6em] list-decimal ps-[1.5em]' },
       },
-      onError: rethrow,
+      onError: onEditorError,
     }),
     [namespace, editorState, editable],
   )
