@@ -34,6 +34,12 @@ test('what a closed window has left is offered where the same form is open', asy
   close()
   await expect.poll(() => form.current.fields.text).toBe('Fog and rain')
   expect(form.current.keptAt).toBeDefined()
+  // The other one comes back to its form, and must find its words there.
+  const holds = vi.spyOn(navigator.locks, 'request')
+  act(() => void form.current.catchUp({ text: 'Fog' }))
+  expect(holds).not.toHaveBeenCalled()
+  act(() => form.current.change({ text: 'Fog and snow' }))
+  expect(holds).toHaveBeenCalledOnce()
 })
 
 test('beside a text stands what another window has for it, until the author has saved theirs', async () => {

@@ -36,6 +36,8 @@ interface State<Fields> {
   known: Fields
   changes: Partial<Fields>
   unseen: UnsavedForm<Fields>['unseen']
+  /** The author has typed here. Words that were left elsewhere are only shown until then, and open there again as well. */
+  isOwn?: boolean
 }
 
 /** What another window has saved or given up is known here a little after it has let go. */
@@ -62,12 +64,12 @@ export function useUnsavedForm<Fields extends object>(
   const latest = useRef(state)
   const isEnded = useRef(false)
 
-  const isWritten = Object.keys(state.changes).length > 0
-  useEffect(() => (isWritten ? own.hold() : undefined), [own, isWritten])
+  const isWriting = state.isOwn === true && Object.keys(state.changes).length > 0
+  useEffect(() => (isWriting ? own.hold() : undefined), [own, isWriting])
 
   // Another window was closed in the middle. Whatever is written here would take the place of its words.
   const takeOver = useEffectEvent(() => {
-    const left = isEnded.current || isWritten ? undefined : readKept<Fields>(own)
+    const left = isEnded.current || isWriting ? undefined : readKept<Fields>(own)
     if (!left) return
     setKept(left)
     latest.current = meet(
@@ -94,16 +96,20 @@ export function useUnsavedForm<Fields extends object>(
     latest.current = next
     setState(next)
     if (isEnded.current) return
-    const { changes, known } = next
+    const { changes, known, isOwn } = next
     if (Object.keys(changes).length === 0) own.drop()
-    else own.keep({ changes, before: openedWith(known, changes) })
+    else if (isOwn) own.keep({ changes, before: openedWith(known, changes) })
   }
   const catchUp = (now: Partial<Fields>) => {
     const { current } = latest
     const next = meet(current, { ...current.known, ...now }, isText)
     // Of what is not told anew, the author has yet to see what they had to see.
     const left = Object.entries(current.unseen).filter(([field]) => !(field in now) && field in next.changes)
-    go({ ...next, unseen: { ...(Object.fromEntries(left) as typeof next.unseen), ...next.unseen } })
+    go({
+      ...next,
+      isOwn: current.isOwn,
+      unseen: { ...(Object.fromEntries(left) as typeof next.unseen), ...next.unseen },
+    })
     return Object.keys(latest.current.unseen).length > 0
   }
   const end = useCallback(() => {
@@ -117,7 +123,7 @@ export function useUnsavedForm<Fields extends object>(
     keptAt: kept?.keptAt,
     change(part) {
       const { current } = latest
-      go({ ...current, changes: differing(current.known, { ...current.changes, ...part }) })
+      go({ ...current, changes: differing(current.known, { ...current.changes, ...part }), isOwn: true })
     },
     startOver() {
       setKept(undefined)
@@ -135,7 +141,7 @@ export function useUnsavedForm<Fields extends object>(
           const stored = { ...current.known, ...changes }
           const typed = { ...current.known, ...current.changes }
           setOthers({})
-          go({ known: stored, changes: differing(stored, typed), unseen: {} })
+          go({ ...current, known: stored, changes: differing(stored, typed), unseen: {} })
           return result
         } catch (error) {
           if (!isConflict(error)) throw error
