@@ -37,6 +37,9 @@ export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
     }
     // Without it an author loses their place, never a word: nothing waits for it or fails with it.
     const keepQuietly = () => keep().catch(() => {})
+    // A page that reloads gives nobody the time to rest.
+    const onPageEnd = () => void keepQuietly()
+    window.addEventListener('pagehide', onPageEnd)
     const stops = [
       // The chapter's text is there as soon as it may be written in.
       editor.registerEditableListener((isEditable) => {
@@ -55,6 +58,7 @@ export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
     ]
     return () => {
       void keepQuietly()
+      window.removeEventListener('pagehide', onPageEnd)
       for (const stop of stops) stop()
     }
   }, [editor, projectId, chapterId])
