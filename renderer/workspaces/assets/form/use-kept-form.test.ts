@@ -8,9 +8,11 @@ vi.mock('../../../shell/quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: 
 
 test('an asset that is being written in one window is not offered in another', async () => {
   selectAccountStorage('lin')
-  const { result, unmount } = renderHook(() =>
-    useKeptForm('new character tides', undefined, () => createAssetForm('character', 'tides')),
-  )
+  const open = () =>
+    renderHook(() =>
+      useKeptForm('new character tides', undefined, () => createAssetForm('character', 'tides')),
+    )
+  const { result, unmount } = open()
   vi.resetModules()
   const other = await import('../../../shell/index.ts')
   other.selectAccountStorage('lin')
@@ -22,4 +24,8 @@ test('an asset that is being written in one window is not offered in another', a
   // Whatever closes the window in the middle leaves the words to the others.
   unmount()
   await expect.poll(offered).toMatchObject({ value: { changes: { name: 'Wren' } } })
+  // So does one that only shows them.
+  const holds = vi.spyOn(navigator.locks, 'request')
+  expect(open().result.current.form.name).toBe('Wren')
+  expect(holds).not.toHaveBeenCalled()
 })

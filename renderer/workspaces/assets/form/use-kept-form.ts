@@ -17,7 +17,10 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   }))
   const isEnded = useRef(false)
   const isWritten = JSON.stringify(form) !== JSON.stringify(opened)
-  useEffect(() => (isWritten ? unsaved.hold() : undefined), [isWritten, unsaved])
+  // Words that were left elsewhere open there again as well, until the author goes on with them here.
+  const [isOwn, setOwn] = useState(false)
+  const isWriting = isOwn && isWritten
+  useEffect(() => (isWriting ? unsaved.hold() : undefined), [isWriting, unsaved])
   const goOnFrom = (stored: AssetForm) => {
     setKept(undefined)
     setOpened(stored)
@@ -32,6 +35,7 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
     isWritten,
     setForm: (next: AssetForm) => {
       setForm(next)
+      setOwn(true)
       if (!isEnded.current) keepForm(unsaved, opened, next)
     },
     /** What others have written in the same texts. */
