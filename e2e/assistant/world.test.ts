@@ -102,7 +102,7 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
   await approve(/: Tide 1 · Tide 2/)
   // The novel opens by itself, and the conversation stands beside it.
   await talk.page.waitForURL(/#\/projects\//)
-  await talk.page.getByText('Tide 12').first().waitFor()
+  await talk.page.getByText('Tide 3').first().waitFor()
   await log(talk.page).getByText('Fine.').waitFor()
 
   await openAssistantPage()
@@ -116,7 +116,7 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
     .getByRole('button', { name: 'Tides' })
     .first()
     .click()
-  await talk.page.getByText('Tide 12').first().waitFor()
+  await talk.page.getByText('Tide 3').first().waitFor()
   const made = await novels()
   expect(made).toMatchObject([{ title: 'Tides', language: 'en-US', stats: { chapterCount: 12 } }])
   const projectId = made[0]!.id

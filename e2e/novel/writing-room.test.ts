@@ -262,6 +262,8 @@ test('a dialog that a shortcut opens over a menu gives the keyboard back to its 
 test('a double click on a novel opens it where its author stopped', async () => {
   const { page } = program
   await page.setViewportSize({ width: 1440, height: 860 })
+  // Only the volume of the open chapter shows its own.
+  await button(/^Homeward/).click()
   await button(/Day 29$/).click()
   await shown('Day 29')
   await button('Bookshelf').click()

@@ -120,14 +120,14 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
     .prepare("SELECT value_json ->> '$' FROM user_settings WHERE key = 'sync.vaultOwner'")
     .pluck()
     .get()
-  const row = JSON.stringify({ id: chapterId, title: 'Once more', version: 1, deleted_at: null })
+  const row = (title: string) => JSON.stringify({ id: chapterId, title, version: 1, deleted_at: null })
   database
     .prepare(
       `INSERT INTO sync_conflicts (
          id, entity_table, entity_id, conflict_type, local_payload_json, remote_payload_json, created_at
        ) VALUES ('c', 'chapters', ?, 'content-hash', ?, ?, 1)`,
     )
-    .run(chapterId, row, row)
+    .run(chapterId, row('Once more'), row('Never again'))
   database
     .prepare(
       `INSERT INTO sync_recovery_entries (

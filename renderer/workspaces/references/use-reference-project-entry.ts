@@ -33,8 +33,10 @@ export function useReferenceProjectEntry() {
       if (!projects.some(({ id }) => id === projectId)) return
       // Wherever the author comes from, the conversation is about that novel.
       useAiAssistantStore.getState().setExplicitScopeIntent(true)
-      beginMessage(prompt, { scopeType: 'project', projectId }, { references: [reference], onTaken })
-      void navigate({ to: '/ai-assistant' })
+      // Only once that page is there: the message field beside this one would take the text, and go with its pane.
+      void navigate({ to: '/ai-assistant' }).then(() =>
+        beginMessage(prompt, { scopeType: 'project', projectId }, { references: [reference], onTaken }),
+      )
     },
   }
 }
