@@ -79,8 +79,7 @@ const KILLED: Record<
   'the browser': [
     async () => {
       await talk.program.killBrowser()
-      // Each window comes back where it was.
-      await talk.page.getByText('Tides').first().waitFor()
+      await talk.page.waitForFunction('quillVane.listProjects().then(() => true, () => false)')
     },
     {
       'Message to the assistant': conversation,
