@@ -18,10 +18,30 @@ test.each([
     text: 'Snow.\n\nMei left.\nHobb slept.',
   },
   {
-    case: 'about something else',
-    written: 'Snow fell.\n\nOwls called.',
+    case: 'with a scene of one paragraph more',
+    written: 'Hobb saw her go.\n\nSnow fell.',
+    old: 'Hobb saw her go.',
     whole: OLD,
-    text: 'Snow fell.\nOwls called.',
+    text: 'Hobb saw her go.\n\nSnow fell.',
+  },
+  {
+    case: 'of one scene',
+    written: 'Snow fell.\nOwls called.\nAll slept.',
+    whole: OLD,
+    text: 'Snow fell.\nOwls called.\nAll slept.',
+  },
+  {
+    case: 'in other words',
+    written:
+      'At the pier stood Mei.\n\nFor hours.\n\nAll alone.\n\nShe left the day after.\n\nOnly Hobb was up.',
+    whole: OLD,
+    text: 'At the pier stood Mei.\nFor hours.\nAll alone.\n\nShe left the day after.\nOnly Hobb was up.',
+  },
+  {
+    case: 'without the first scene',
+    written: 'The next day she left.\n\nHobb saw her go.\n\nHe waved.',
+    whole: OLD,
+    text: 'The next day she left.\nHobb saw her go.\nHe waved.',
   },
   {
     case: 'for a passage that is told quite differently',

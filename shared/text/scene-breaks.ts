@@ -11,29 +11,78 @@ interface Paragraph {
  */
 export function keepSceneBreaks(written: string, replaced: string, whole?: string): string {
   const [next, old] = [paragraphsOf(written), paragraphsOf(replaced)]
-  const breaks = countBreaks(next)
-  if (breaks > 0 && breaks < next.length - 1) return written
-  const around = paragraphsOf(whole ?? replaced)
-  const usual = around.length > 2 && countBreaks(around) === around.length - 1 ? '\n\n' : '\n'
-  for (const paragraph of next.slice(1)) paragraph.gap = usual
-  let from = 1
-  for (const [at, { gap }] of old.entries()) {
-    if (at === 0 || !isBreak(gap)) continue
-    let place: number | undefined = at
-    if (old.length !== next.length) place = placeBetween(next, old[at - 1]!, old[at]!, from)
-    // A passage that nobody knows again still has its scenes, as far down as they were. A whole text may have new ones.
-    if (replaced !== whole) place ??= Math.max(from, Math.round((at / old.length) * next.length))
-    if (place === undefined || place >= next.length) continue
-    next[place]!.gap = gap
-    from = place + 1
-  }
-  return next.map(({ gap, words }) => gap + words).join('')
+  const habit = smallestGap(next)
+  const hasScenes = next.slice(1).some(({ gap }) => gap.length > habit)
+  if (habit === 1 ? hasScenes : isOneAdded(next, old)) return written
+  const around = whole === undefined ? old : paragraphsOf(whole)
+  const usual = '\n'.repeat(around.length > 2 ? smallestGap(around) : 1)
+  const ends = hasScenes
+    ? new Map(next.flatMap(({ gap }, at) => (at > 0 && gap.length > habit ? [[at, `${usual}\n`]] : [])))
+    : endsOfScenes(next, old, { usual, mayGo: habit === 1 && replaced === whole })
+  return next.map(({ gap, words }, at) => (at === 0 ? gap : (ends.get(at) ?? usual)) + words).join('')
 }
 
-const countBreaks = (paragraphs: readonly Paragraph[]): number =>
-  paragraphs.slice(1).filter(({ gap }) => isBreak(gap)).length
+/** Whether its blank lines end scenes, rather than every paragraph. */
+export function hasSceneBreaks(text: string): boolean {
+  const paragraphs = paragraphsOf(text)
+  return paragraphs.length === 2 || smallestGap(paragraphs) === 1
+}
 
-const isBreak = (gap: string): boolean => gap.indexOf('\n') !== gap.lastIndexOf('\n')
+const smallestGap = (paragraphs: readonly Paragraph[]): number =>
+  paragraphs.slice(1).reduce((least, { gap }) => Math.min(least, gap.length), Infinity)
+
+/** A single new paragraph beside those that stay shows no habit, so the blank lines around it are meant. */
+function isOneAdded(next: readonly Paragraph[], old: readonly Paragraph[]): boolean {
+  if (next.length !== old.length + 1) return false
+  const known = new Set(old.map(({ words }) => words.trim()))
+  const isNew = next.map(({ words }) => !known.has(words.trim()))
+  return isNew.every((one, at) => at === 0 || one !== isNew[at - 1])
+}
+
+/** So much the paragraphs on both sides must have in common with those that were there, together. */
+const LEAST_LIKENESS = 0.8
+
+/**
+ * The gaps that end scenes in the new text, by the paragraph below: between those that are most like the ones that were there,
+ * and about as far down. Where scenes `mayGo`, only those that are known again still end.
+ */
+function endsOfScenes(
+  next: readonly Paragraph[],
+  old: readonly Paragraph[],
+  { usual, mayGo }: { usual: string; mayGo: boolean },
+): ReadonlyMap<number, string> {
+  const ends = new Map<number, string>()
+  const [words, oldWords] = [next.map(wordsOf), old.map(wordsOf)]
+  let from = 0
+  for (const [at, { gap }] of old.entries()) {
+    if (at === 0 || gap.length <= usual.length) continue
+    let [place, likeness] = [at, Infinity]
+    if (old.length !== next.length) {
+      let most = -Infinity
+      // Behind the last paragraph and before the first one ends what has lost its neighbour.
+      for (let there = from; there <= next.length; there++) {
+        const like = likenessOf(words[there - 1], oldWords[at - 1]!) + likenessOf(words[there], oldWords[at]!)
+        const worth = like - Math.abs(there / next.length - at / old.length)
+        if (worth > most) [place, likeness, most] = [there, like, worth]
+      }
+    }
+    if (mayGo && likeness < LEAST_LIKENESS) continue
+    ends.set(place, gap)
+    from = place
+  }
+  return ends
+}
+
+/** From 0 to 1, by the words that both have; in Chinese by the characters. */
+function likenessOf(one: ReadonlySet<string> | undefined, other: ReadonlySet<string>): number {
+  if (!one) return 0
+  let shared = 0
+  for (const word of one) if (other.has(word)) shared++
+  return (2 * shared) / Math.max(1, one.size + other.size)
+}
+
+const wordsOf = ({ words }: Paragraph): ReadonlySet<string> =>
+  new Set(words.toLowerCase().match(/[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]|[\p{L}\p{M}\p{N}]+/gu))
 
 function paragraphsOf(text: string): Paragraph[] {
   const paragraphs: Paragraph[] = []
@@ -51,31 +100,3 @@ function paragraphsOf(text: string): Paragraph[] {
   else paragraphs.push({ words: '', gap })
   return paragraphs
 }
-
-/** So much the paragraphs on both sides must have in common with those that were there, together. */
-const LEAST_LIKENESS = 0.8
-
-function placeBetween(
-  paragraphs: readonly Paragraph[],
-  above: Paragraph,
-  below: Paragraph,
-  from: number,
-): number | undefined {
-  let best: number | undefined
-  let most = LEAST_LIKENESS
-  for (let at = from; at < paragraphs.length; at++) {
-    const likeness = likenessOf(paragraphs[at - 1]!, above) + likenessOf(paragraphs[at]!, below)
-    if (likeness > most) [best, most] = [at, likeness]
-  }
-  return best
-}
-
-/** From 0 to 1, by the words that both have; in Chinese by the characters. */
-function likenessOf(one: Paragraph, other: Paragraph): number {
-  const [words, others] = [wordsOf(one), wordsOf(other)]
-  const shared = [...words].filter((word) => others.has(word)).length
-  return (2 * shared) / Math.max(1, words.size + others.size)
-}
-
-const wordsOf = ({ words }: Paragraph): ReadonlySet<string> =>
-  new Set(words.toLowerCase().match(/[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]|[\p{L}\p{M}\p{N}]+/gu))

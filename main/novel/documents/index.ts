@@ -1,7 +1,7 @@
 // Chapter bodies: one document per chapter, one way to write it, and nothing acknowledged is ever lost.
 export { alignLines } from './body/align-lines.ts'
 export { base64ToBytes, bytesToBase64, bytesToU8, sha256 } from './body/bytes.ts'
-export { withoutLayout } from './body/layout.ts'
+export { withoutStrangeIndents } from './body/layout.ts'
 export {
   calculateChapterWordCount,
   createLexicalContentFromPlainText,

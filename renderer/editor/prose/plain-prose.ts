@@ -26,7 +26,7 @@ import {
   SKIP_SCROLL_INTO_VIEW_TAG,
 } from 'lexical'
 import { undoManagerOf } from '../binding/bind-document.ts'
-import { isFromChapter, readTransferredText } from './transferred-text.ts'
+import { hasScenes, readTransferredText } from './transferred-text.ts'
 import { registerWrittenLines } from './written-lines.ts'
 
 /** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
@@ -96,7 +96,7 @@ function $insertTransferred(editor: LexicalEditor, transfer: DataTransfer): void
   if (text === '') return
   const endStep = () => undoManagerOf(editor)?.stopCapturing()
   endStep()
-  $insertProse(text, { keepsBlankLines: isFromChapter(transfer) })
+  $insertProse(text, { keepsBlankLines: hasScenes(transfer) })
   $onUpdate(endStep)
 }
 

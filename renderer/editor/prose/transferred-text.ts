@@ -1,4 +1,5 @@
 import { BODY_BINDING } from '../../../shared/document/index.ts'
+import { hasSceneBreaks } from '../../../shared/text/index.ts'
 
 const BLOCKS =
   'address, article, blockquote, dd, div, dl, dt, figure, footer, h1, h2, h3, h4, h5, h6, header, hr, li, main, ol, p, pre, section, table, tr, ul'
@@ -8,10 +9,15 @@ export function readTransferredText(transfer: DataTransfer): string {
   return transfer.getData('text/plain') || textOfPage(transfer.getData('text/html'))
 }
 
-/** The editor adds what it copies or drags in its own form, and the name under which it was made. */
-export function isFromChapter(transfer: DataTransfer): boolean {
+/**
+ * Blank lines end scenes in what comes from a chapter, by way of a message field, too; elsewhere they part paragraphs. The
+ * editor adds what it copies or drags in its own form, and the name under which it was made.
+ */
+export function hasScenes(transfer: DataTransfer): boolean {
   const nodes = transfer.getData('application/x-lexical-editor')
-  return nodes !== '' && (JSON.parse(nodes) as { namespace?: string }).namespace === BODY_BINDING
+  if (nodes === '') return false
+  const { namespace } = JSON.parse(nodes) as { namespace?: string }
+  return namespace === BODY_BINDING || hasSceneBreaks(readTransferredText(transfer))
 }
 
 /** A line for every block of the page. */

@@ -4,18 +4,9 @@ import { FIRST_WIDE } from '../../../../shared/text/index.ts'
 // away. Hardly any author does it throughout: the lines of a song or a letter stand close together in every text. What goes
 // beyond the habit of a text means something, such as a blank line between two scenes, and stays.
 
-/**
- * A passage without its layout, unless one of the texts around it has the same. It is too short to have a habit: where two
- * of its lines follow each other, its blank lines mean something.
- */
-export function withoutLayout(text: string, ...around: readonly string[]): string {
-  const isSpaced = (some: string) => {
-    const { alone, together } = measureSpacing(some)
-    return alone > 0 && together === 0
-  }
-  const joined = isSpaced(text) && !around.some(isSpaced) ? withoutUsualGaps(text) : text
-  return around.some(usualIndent) ? joined : withoutIndents(joined)
-}
+/** A passage without its indents, unless one of the texts around it has some. */
+export const withoutStrangeIndents = (text: string, ...around: readonly string[]): string =>
+  around.some(usualIndent) ? text : withoutIndents(text)
 
 /** So many characters of a chapter say as much about it as the rest of the manuscript. */
 const TELLING_CHARS = 2000

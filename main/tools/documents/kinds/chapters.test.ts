@@ -229,7 +229,13 @@ test.each([
     whole: 'w\nx\n\ny',
     text: 'A\n\nB',
   },
-  { case: 'a passage that grows', written: 'x\n\nB', passage: 'x', whole: 'w\nx', text: 'x\nB' },
+  {
+    case: 'a passage that grows',
+    written: 'x\n\nB\n\nC',
+    passage: 'x',
+    whole: 'w\nx',
+    text: 'x\nB\nC',
+  },
   { case: 'a break behind the last words', written: 'x\nB\n', passage: 'x', whole: 'w\nx\n', text: 'x\nB' },
   {
     case: 'a mark for the only blank line',
@@ -268,6 +274,7 @@ test.each([
 test.each([
   { case: 'a paragraph', added: 'A\nB', text: 'x\nA\nB' },
   { case: 'a scene', added: '\n\nA\nB', text: 'x\n\nA\nB' },
+  { case: 'a scene of one paragraph', added: '\n\nA', text: 'x\n\nA' },
   { case: 'a scene, escaped', added: '\\n\\nA\\nB', text: 'x\n\nA\nB' },
   { case: 'a scene where its author has begun one', whole: 'x\n\n', added: '\n\nA\nB', text: 'x\n\nA\nB' },
   { case: 'a paragraph, with a blank line before each', added: '\n\nA\n\nB', text: 'x\nA\nB' },
@@ -303,5 +310,5 @@ test.each(['read', 'written'])(
 
 test('a break that was escaped twice is one behind a passage that was copied exactly, too', async () => {
   await talk.call([read(rain)], [edit(rain, 'Mei waited.', 'Mei waited.\\n\\nShe sang.')])
-  expect(await proseOf(0)).toBe(`${RAIN}\nShe sang.`)
+  expect(await proseOf(0)).toBe(`${RAIN}\n\nShe sang.`)
 })

@@ -22,7 +22,7 @@ import {
   restoreChapterRevision,
   RevisionNotFoundError,
   snapshotChapterRevision,
-  withoutLayout,
+  withoutStrangeIndents,
   writeOverLatestText,
 } from '../../../novel/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
@@ -92,8 +92,8 @@ export const chapterProse: DocumentFamily = {
     // A passage whose words stay was changed for its signs and gaps.
     const isMeant = hasSameWords(trimmed, replaced)
     if (isMeant && replaced !== whole) return trimmed
-    const plainest = withoutLayout(isMeant ? trimmed : withMarksOf(trimmed, whole), replaced, whole)
-    return keepSceneBreaks(plainest, replaced, whole)
+    const marked = isMeant ? trimmed : withMarksOf(trimmed, whole)
+    return keepSceneBreaks(withoutStrangeIndents(marked, replaced, whole), replaced, whole)
   },
   async write(scope, path, change) {
     const chapterId = chapterOf(scope, path)
