@@ -43,8 +43,9 @@ test('a description becomes drafts, and those that the author keeps become asset
   await button('New asset').click()
   await program.page.getByRole('menuitem', { name: 'Character' }).click()
   await dialog().getByRole('radio', { name: 'Draft from a description' }).click()
-  expect(await dialog().getByRole('button', { name: 'Draft', exact: true }).isDisabled()).toBe(true)
-  await dialog().getByRole('textbox').fill('Two rivals and their ship')
+  await dialog().getByRole('button', { name: 'Draft', exact: true }).click()
+  // Nothing is described yet: it leads there.
+  await program.page.keyboard.type('Two rivals and their ship')
 
   const assets = [draft('Marr', 'character'), draft('Hobb', 'character'), draft('Packet', 'item')]
   answers.push({ text: ['I would rather not.'] }, { text: ['I would rather not.'] })

@@ -88,7 +88,7 @@ test('whoever decides on a title keeps the outline that only the other computer 
   await choose('Name', 'This computer')
   const save = page.getByRole('button', { name: /^Use / })
   // It may want to hear of the outline first.
-  if (await save.isDisabled()) await choose('Outline', 'The other one')
+  if (await page.getByText('Choose which text stays.').isVisible()) await choose('Outline', 'The other one')
   await save.click()
   await save.waitFor({ state: 'detached' })
   const [chapter] = await chaptersIn(inTrain)

@@ -138,7 +138,13 @@ export { FieldLabel } from './shared-ui/field-label.tsx'
 export { indexRow } from './shared-ui/index-row.ts'
 export { Pagination, WorkspacePagination } from './shared-ui/pagination/pagination.tsx'
 export { SceneTransition } from './shared-ui/scene-transition.tsx'
-export { RequiredInput } from './shared-ui/required-input.tsx'
+export {
+  RequiredChoice,
+  RequiredFields,
+  RequiredInput,
+  RequiredTextarea,
+  useRequired,
+} from './shared-ui/required-field.tsx'
 export { SearchInput } from './shared-ui/search-input.tsx'
 export { renderOption, Selector } from './shared-ui/selector.tsx'
 export { Delayed } from './shared-ui/states/delayed.tsx'

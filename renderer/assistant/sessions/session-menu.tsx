@@ -1,10 +1,11 @@
 import { Ellipsis, Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
 import { type FormEvent, type ReactNode, useId, useState } from 'react'
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
-import { Button, DropdownMenu, TextInput } from '../../kit/index.ts'
+import { Button, DropdownMenu } from '../../kit/index.ts'
 import {
   ConfirmDialog,
   quillVane,
+  RequiredInput,
   TaskDialog,
   useAction,
   useRead,
@@ -96,7 +97,7 @@ function RenameSession({ session, onClose }: QuestionProps) {
   }, 'ai.assistant.session.renameFailed')
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (title.trim() && !rename.isPending) void rename.run()
+    if (!rename.isPending) void rename.run()
   }
   const formId = useId()
   return (
@@ -112,14 +113,13 @@ function RenameSession({ session, onClose }: QuestionProps) {
             form={formId}
             variant="primary"
             label={t('common.save')}
-            isDisabled={!title.trim()}
             isLoading={rename.isPending}
           />
         </div>
       }
     >
       <form id={formId} onSubmit={submit}>
-        <TextInput
+        <RequiredInput
           label={t('ai.assistant.session.titleLabel')}
           isLabelHidden
           hasAutoFocus

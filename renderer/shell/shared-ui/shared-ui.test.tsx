@@ -6,7 +6,7 @@ import { UiEnvironment } from '../../kit/index.ts'
 import { BookCover } from './book-cover/book-cover.tsx'
 import { Modal, type ModalProps } from './dialogs/modal.tsx'
 import { Pagination } from './pagination/pagination.tsx'
-import { RequiredInput } from './required-input.tsx'
+import { RequiredChoice, RequiredInput, RequiredTextarea } from './required-field.tsx'
 import { SearchInput } from './search-input.tsx'
 import { Tabs, TabsList, TabsPanel } from './tabs.tsx'
 import { Textarea } from './textarea.tsx'
@@ -191,13 +191,21 @@ test('a cover whose picture cannot be had is drawn, until there is another pictu
   expect(picture()).toBe('quillvane-media://new')
 })
 
-test('whoever sends a form without its title is led to it and reads what is missing', async () => {
+test('whoever sends a form is led to what is missing, one after the other, and reads it there', async () => {
   const send = vi.fn((event: FormEvent) => event.preventDefault())
   function Page() {
     const [title, setTitle] = useState('  ')
+    const [volume, setVolume] = useState('')
+    const [text, setText] = useState('')
     return (
       <form onSubmit={send}>
         <RequiredInput label="Title" value={title} onChange={setTitle} />
+        <RequiredChoice isMissing={volume === ''}>
+          <button type="button" onClick={() => setVolume('one')}>
+            Volume one
+          </button>
+        </RequiredChoice>
+        <RequiredTextarea label="Text" value={text} onChange={setText} />
         <button type="submit">Create</button>
       </form>
     )
@@ -205,11 +213,21 @@ test('whoever sends a form without its title is led to it and reads what is miss
   render(<Page />)
   const create = screen.getByRole('button', { name: 'Create' })
   const title = screen.getByRole('textbox', { name: 'Title' })
-  await userEvent.click(create)
-  expect([send.mock.calls.length, document.activeElement]).toEqual([0, title])
-  expect(title.getAttribute('aria-invalid')).toBe('true')
-  await userEvent.type(title, 'Tides')
-  expect(title.getAttribute('aria-invalid')).toBeNull()
+  const volume = screen.getByRole('button', { name: 'Volume one' })
+  const text = screen.getByRole('textbox', { name: 'Text' })
+  const steps = [
+    [title, () => userEvent.type(title, 'Tides')],
+    [volume, () => userEvent.click(volume)],
+    [text, () => userEvent.type(text, 'The lamp was lit.')],
+  ] as const
+  for (const [missing, fillIn] of steps) {
+    await userEvent.click(create)
+    expect(document.activeElement).toBe(missing)
+    expect(send).not.toHaveBeenCalled()
+    const faults = document.querySelectorAll('[aria-invalid], [role=alert]').length
+    await fillIn()
+    expect(document.querySelectorAll('[aria-invalid], [role=alert]').length).toBeLessThan(faults)
+  }
   await userEvent.click(create)
   expect(send).toHaveBeenCalledOnce()
 })

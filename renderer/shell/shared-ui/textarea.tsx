@@ -1,7 +1,7 @@
 import { TextArea, type TextAreaProps } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 
-interface TextareaProps extends TextAreaProps {
+export interface TextareaProps extends TextAreaProps {
   variant?: 'default' | 'code'
   /** Grows with its text, from four lines to twelve; a short one from two to eight. */
   autoSize?: boolean | 'short'
@@ -10,15 +10,20 @@ interface TextareaProps extends TextAreaProps {
 }
 
 /** The text area of every page. What the two switches mean to the eye is the theme's to say. */
-export function Textarea({ variant = 'default', autoSize = false, unseen, ...props }: TextareaProps) {
+export function Textarea({ variant = 'default', autoSize = false, unseen, status, ...props }: TextareaProps) {
   const { t } = useTranslation()
   const news = unseen !== undefined && {
-    status: {
-      type: 'warning' as const,
-      message: <span className="whitespace-pre-line">{t('common.unseenText', { text: unseen })}</span>,
-    },
+    type: 'warning' as const,
+    message: <span className="whitespace-pre-line">{t('common.unseenText', { text: unseen })}</span>,
   }
-  return <TextArea {...props} {...news} data-text-variant={variant} data-auto-size={autoSize || undefined} />
+  return (
+    <TextArea
+      {...props}
+      status={status ?? (news || undefined)}
+      data-text-variant={variant}
+      data-auto-size={autoSize || undefined}
+    />
+  )
 }
 
 /** Whether a save would replace what others have saved since the author began, without the author having seen it. */

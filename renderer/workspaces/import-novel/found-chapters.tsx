@@ -6,11 +6,13 @@ import {
   type ProjectLanguage,
 } from '../../../shared/novel/index.ts'
 import { CheckboxInput, useWindowedRows } from '../../kit/index.ts'
-import { StatusMessage, useTranslation } from '../../shell/index.ts'
+import { StatusMessage, useRequired, useTranslation } from '../../shell/index.ts'
 
 interface FoundChaptersProps {
   chapters: readonly ImportPreviewChapter[]
   edits: readonly ImportChapterEdit[]
+  /** The place of the first chapter that still needs a title, or -1. */
+  untitled: number
   language: ProjectLanguage
   isDisabled: boolean
   onEdit: (index: number, change: Partial<ImportChapterEdit>) => void
@@ -21,10 +23,19 @@ const ROW_HEIGHT = 80
 const LONG_CHAPTER_CHARS = 200_000
 
 /** The chapters of the manuscript. Their titles can be written over, and a chapter can join the one before it or stay out. */
-export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }: FoundChaptersProps) {
+export function FoundChapters({
+  chapters,
+  edits,
+  untitled,
+  language,
+  isDisabled,
+  onEdit,
+}: FoundChaptersProps) {
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLOListElement>({
     count: chapters.length,
     rowHeight: ROW_HEIGHT,
+    // Whoever wants to import is led there.
+    keep: [untitled],
   })
   const orders = countChapters(edits)
   const first = orders.indexOf(1)
@@ -48,6 +59,7 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
                     canJoin={first >= 0 && first < index}
                     chapter={chapter}
                     edit={edit}
+                    isUntitled={index === untitled}
                     isDisabled={isDisabled}
                     onEdit={onEdit}
                   />
@@ -87,6 +99,7 @@ interface FoundChapterProps {
   canJoin: boolean
   chapter: ImportPreviewChapter
   edit: ImportChapterEdit
+  isUntitled: boolean
   isDisabled: boolean
   onEdit: FoundChaptersProps['onEdit']
 }
@@ -97,11 +110,14 @@ const FoundChapter = memo(function FoundChapter({
   canJoin,
   chapter,
   edit,
+  isUntitled,
   isDisabled,
   onEdit,
 }: FoundChapterProps) {
   const { t } = useTranslation()
   const { isLeftOut = false } = edit
+  const titleLabel = t('import.dialog.chapterTitle', { index: order ?? index + 1 })
+  const { field, onInvalid } = useRequired<HTMLInputElement>(isUntitled ? titleLabel : undefined)
   const choice = 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100'
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3">
@@ -114,7 +130,9 @@ const FoundChapter = memo(function FoundChapter({
         {order}
       </span>
       <input
-        aria-label={t('import.dialog.chapterTitle', { index: order ?? index + 1 })}
+        ref={field}
+        onInvalid={onInvalid}
+        aria-label={titleLabel}
         aria-invalid={(!isLeftOut && edit.title.trim() === '') || undefined}
         value={edit.title}
         maxLength={CHAPTER_TITLE_MAX_CHARS}

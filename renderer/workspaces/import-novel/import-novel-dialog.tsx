@@ -1,13 +1,17 @@
-import { useId } from 'react'
+import { useId, useRef } from 'react'
 import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { Button, Heading, Text, TextInput } from '../../kit/index.ts'
 import {
   FileButton,
   PROJECT_LANGUAGE_OPTIONS,
+  RequiredChoice,
+  RequiredFields,
+  RequiredInput,
   Selector,
   StatusMessage,
   TaskDialog,
   useLeaving,
+  useRequired,
   useTranslation,
 } from '../../shell/index.ts'
 import { countChapters, FoundChapters } from './found-chapters.tsx'
@@ -34,6 +38,7 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
       isLeftOut !== (chapters[index]?.isTitlePage ?? false),
   )
   const orders = countChapters(edits)
+  const fields = useRef<HTMLFormElement>(null)
   const { leave, question } = useLeaving(isEdited, onClose)
   return (
     <TaskDialog
@@ -62,14 +67,16 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
           <Button
             variant="primary"
             label={t('import.dialog.commit')}
-            isDisabled={!novel.canCommit}
+            isDisabled={!novel.isSettled}
             isLoading={isCommitting}
-            onClick={() => void novel.commit()}
+            onClick={() => {
+              if (fields.current?.reportValidity()) void novel.commit()
+            }}
           />
         </div>
       }
     >
-      <div className="flex flex-col gap-4">
+      <RequiredFields ref={fields} className="flex flex-col gap-4">
         <FileChoice novel={novel} isDisabled={isCommitting} />
         {file && <Division novel={novel} isDisabled={isCommitting} />}
         {chapters.some(({ hasLook }) => hasLook) && (
@@ -87,18 +94,21 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
                     count: Math.max(0, ...orders.map((order) => order ?? 0)),
                   })}
                 </Heading>
-                <FoundChapters
-                  chapters={chapters}
-                  edits={edits}
-                  language={novel.language}
-                  isDisabled={isCommitting}
-                  onEdit={novel.updateChapter}
-                />
+                <RequiredChoice isMissing={edits.every(({ isLeftOut }) => isLeftOut)}>
+                  <FoundChapters
+                    chapters={chapters}
+                    edits={edits}
+                    untitled={untitled}
+                    language={novel.language}
+                    isDisabled={isCommitting}
+                    onEdit={novel.updateChapter}
+                  />
+                </RequiredChoice>
               </>
             )}
           </section>
         )}
-      </div>
+      </RequiredFields>
       {question}
     </TaskDialog>
   )
@@ -109,16 +119,19 @@ const ACCEPTED =
 
 function FileChoice({ novel, isDisabled }: { novel: Import; isDisabled: boolean }) {
   const { t } = useTranslation()
-  const { file, manuscript, selectFile } = novel
+  const { file, manuscript, chapters, error, selectFile } = novel
+  const isUnreadable = chapters.length === 0 && error !== undefined && error !== 'import.dialog.badPattern'
   return (
     <div>
-      <FileButton
-        file={file}
-        label={t('import.dialog.pickFile')}
-        accept={ACCEPTED}
-        isDisabled={isDisabled}
-        onPick={selectFile}
-      />
+      <RequiredChoice isMissing={!file || isUnreadable}>
+        <FileButton
+          file={file}
+          label={t('import.dialog.pickFile')}
+          accept={ACCEPTED}
+          isDisabled={isDisabled}
+          onPick={selectFile}
+        />
+      </RequiredChoice>
       {manuscript?.encoding && (
         <Text type="supporting" as="p" className="mt-1.5">
           {t('import.dialog.encoding', { encoding: manuscript.encoding })}
@@ -139,9 +152,10 @@ function Division({ novel, isDisabled }: { novel: Import; isDisabled: boolean })
   const id = useId()
   const format = novel.manuscript?.source.format
   const isBadPattern = novel.error === 'import.dialog.badPattern'
+  const pattern = useRequired<HTMLInputElement>(isBadPattern ? t('import.dialog.badPattern') : undefined)
   return (
     <>
-      <TextInput
+      <RequiredInput
         label={t('import.dialog.titleLabel')}
         placeholder={t('import.dialog.titlePlaceholder')}
         width="100%"
@@ -175,6 +189,8 @@ function Division({ novel, isDisabled }: { novel: Import; isDisabled: boolean })
         {format === 'txt' && (
           <div>
             <TextInput
+              ref={pattern.field}
+              onInvalid={pattern.onInvalid}
               label={t('import.dialog.patternLabel')}
               aria-describedby={`${id}-pattern`}
               placeholder={t('import.dialog.patternPlaceholder')}

@@ -52,8 +52,10 @@ test('the novel gets the chapters as their author has named and joined them', as
   fireEvent.click(screen.getAllByLabelText('并入上一章')[1]!)
   await screen.findByText('找到 2 章')
   type('第 2 章的标题', ' ')
-  expect(commitButton().disabled).toBe(true)
   await screen.findByText('第 2 章还没有标题。')
+  fireEvent.click(commitButton())
+  expect(document.activeElement).toBe(screen.getByLabelText('第 2 章的标题'))
+  expect(bridge.importCommit).not.toHaveBeenCalled()
   type('第 2 章的标题', '马灯')
 
   // The main process has started anew, and knows nothing of the manuscript.
@@ -119,7 +121,8 @@ test('a file that is no manuscript takes the chapters of the last one away, and 
   pick('潮间带.txt', '%PDF-1.7')
   await screen.findByText(/文件的内容和它的扩展名不符/)
   expect(screen.queryByText('找到 3 章')).toBeNull()
-  expect(commitButton().disabled).toBe(true)
+  fireEvent.click(commitButton())
+  expect(document.activeElement?.textContent).toContain('潮间带.txt')
 })
 
 test('an author who changes the language hears again why a file could not be read', async () => {

@@ -129,16 +129,10 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
     ({ title: given, isLeftOut }) =>
       !isLeftOut && (given.trim() === '' || given.trim().length > CHAPTER_TITLE_MAX_CHARS),
   )
-  const canCommit =
-    preview !== undefined &&
-    preview.division === division &&
-    edits.some(({ isLeftOut }) => !isLeftOut) &&
-    untitled === -1 &&
-    title.trim() !== '' &&
-    phase === 'idle'
+  const isDivided = preview !== undefined && preview.division === division
 
   const commit = async () => {
-    if (!canCommit || isCommitting.current) return
+    if (!isDivided || phase !== 'idle' || isCommitting.current) return
     isCommitting.current = true
     const reading = latestReading.current
     const isOpen = () => reading === latestReading.current
@@ -190,7 +184,8 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
     untitled,
     phase,
     error,
-    canCommit,
+    /** Its chapters are known, or there is nothing from which they could be. */
+    isSettled: phase === 'idle' && (isDivided || file === undefined || error !== undefined),
     selectFile: (picked: File) => {
       setFile(picked)
       setTitle(nameOf(picked))

@@ -1,3 +1,2 @@
-// What authors learn from before they write: templates of their own, and the way of either into a novel.
+// What authors learn from before they write: templates, reports and charts, and the way of each into a novel.
 export { CreativeReferencesWorkspace } from './creative-references-workspace.tsx'
-export { useReferenceProjectEntry } from './use-reference-project-entry.ts'

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useAppPreferencesStore } from '../../shell/index.ts'
 import { SettingsRow } from './layout/settings-row.tsx'
@@ -66,8 +67,7 @@ test('a word that could not be saved is still in its field when its author adds 
   useAppPreferencesStore.setState({ patch, loaded: true })
   render(<LintLensSettings />)
   const field = screen.getByRole<HTMLInputElement>('textbox')
-  fireEvent.change(field, { target: { value: 'damn' } })
-  fireEvent.keyDown(field, { key: 'Enter' })
+  await userEvent.type(field, 'damn{Enter}')
   expect(patch).toHaveBeenCalledWith({ customBannedWords: ['damn'] })
   await expect.poll(() => field.value).toBe('damn')
 })

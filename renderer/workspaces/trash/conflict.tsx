@@ -7,6 +7,8 @@ import {
   ErrorState,
   formatNotificationTime,
   quillVane,
+  RequiredChoice,
+  RequiredFields,
   StatusMessage,
   Textarea,
   useAction,
@@ -133,6 +135,7 @@ function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
     onClose()
   }, 'trash.conflictFailed')
   const isDecided = !choices.includes(null)
+  const fields = useRef<HTMLFormElement>(null)
   return (
     <TrashPanel
       title={nameOfRow(view, t).name}
@@ -146,55 +149,60 @@ function Comparison({ view, about, refresh, onClose }: ComparisonProps) {
             <Button
               variant="primary"
               label={t(USES[use])}
-              isDisabled={!isDecided}
               isLoading={saving.isPending}
-              onClick={() => void saving.run()}
+              onClick={() => {
+                if (fields.current?.reportValidity()) void saving.run()
+              }}
             />
           </div>
         </>
       }
     >
-      {questions.map((question, at) => {
-        const { column, mine, theirs, both, isWhole } = question
-        const label = nameOfColumn(column, t)
-        const choice = choices[at] ?? null
-        const choose = (next: Choice) => form.change({ [column]: next })
-        return (
-          <section key={column} className="flex flex-col gap-4 not-first:mt-10">
-            {questions.length > 1 && (
-              <Heading level={3} accessibilityLevel={3}>
-                {label}
-              </Heading>
-            )}
-            <SegmentedControl
-              label={label}
-              value={choice && 'side' in choice ? choice.side : ''}
-              onChange={(side) => choose({ side: side as Side })}
-              className="self-start"
-            >
-              <SegmentedControlItem value="mine" icon={Monitor} label={t('trash.mine')} />
-              <SegmentedControlItem value="theirs" icon={Cloud} label={t('trash.theirs')} />
-              {both !== undefined && <SegmentedControlItem value="both" label={t('trash.both')} />}
-            </SegmentedControl>
-            {choice &&
-              (isWhole ? (
-                <p className="manuscript whitespace-pre-wrap">{textOf(question, choice)}</p>
-              ) : (
-                <Textarea
-                  label={t('trash.chosen')}
-                  isLabelHidden
-                  width="100%"
-                  autoSize
-                  className="[&_textarea]:[font-family:var(--font-family-manuscript)]"
-                  value={textOf(question, choice)}
-                  isDisabled={saving.isPending}
-                  onChange={(typed) => choose({ text: typed })}
-                />
-              ))}
-            <Differences mine={mine} theirs={theirs} />
-          </section>
-        )
-      })}
+      <RequiredFields ref={fields}>
+        {questions.map((question, at) => {
+          const { column, mine, theirs, both, isWhole } = question
+          const label = nameOfColumn(column, t)
+          const choice = choices[at] ?? null
+          const choose = (next: Choice) => form.change({ [column]: next })
+          return (
+            <section key={column} className="flex flex-col gap-4 not-first:mt-10">
+              {questions.length > 1 && (
+                <Heading level={3} accessibilityLevel={3}>
+                  {label}
+                </Heading>
+              )}
+              <RequiredChoice isMissing={!choice}>
+                <SegmentedControl
+                  label={label}
+                  value={choice && 'side' in choice ? choice.side : ''}
+                  onChange={(side) => choose({ side: side as Side })}
+                  className="self-start"
+                >
+                  <SegmentedControlItem value="mine" icon={Monitor} label={t('trash.mine')} />
+                  <SegmentedControlItem value="theirs" icon={Cloud} label={t('trash.theirs')} />
+                  {both !== undefined && <SegmentedControlItem value="both" label={t('trash.both')} />}
+                </SegmentedControl>
+              </RequiredChoice>
+              {choice &&
+                (isWhole ? (
+                  <p className="manuscript whitespace-pre-wrap">{textOf(question, choice)}</p>
+                ) : (
+                  <Textarea
+                    label={t('trash.chosen')}
+                    isLabelHidden
+                    width="100%"
+                    autoSize
+                    className="[&_textarea]:[font-family:var(--font-family-manuscript)]"
+                    value={textOf(question, choice)}
+                    isDisabled={saving.isPending}
+                    onChange={(typed) => choose({ text: typed })}
+                  />
+                ))}
+              <Differences mine={mine} theirs={theirs} />
+            </section>
+          )
+        })}
+      </RequiredFields>
     </TrashPanel>
   )
 }

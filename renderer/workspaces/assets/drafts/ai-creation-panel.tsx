@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react'
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, type Ref, useRef } from 'react'
 import { ASSET_IMPORTANCES, type AssetImportance, type AssetSummary } from '../../../../shared/story/index.ts'
 import { Badge, Button, CheckboxInput, TextInput } from '../../../kit/index.ts'
 import {
@@ -8,6 +8,10 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   cn,
+  RequiredChoice,
+  RequiredFields,
+  RequiredInput,
+  RequiredTextarea,
   Selector,
   StatusMessage,
   Textarea,
@@ -21,6 +25,8 @@ interface AiCreationPanelProps {
   tagSuggestions: readonly string[]
   /** The assets among which the new ones will stand. */
   neighbours: readonly AssetSummary[]
+  /** Asked before the drafts are created. */
+  ref: Ref<HTMLFormElement>
   /** To which novel the drafts will belong. */
   children: ReactNode
 }
@@ -31,71 +37,83 @@ const SUGGESTIONS = [
   'assets.aiCreate.suggestion3',
 ] as const
 
+/** By which the footer asks for other drafts. */
+const WISH_FORM = 'asset-wish'
+
 /** The author describes, the model drafts, and the author chooses what becomes an asset. */
-export function AiCreationPanel({ drafts, tagSuggestions, neighbours, children }: AiCreationPanelProps) {
+export function AiCreationPanel({ drafts, tagSuggestions, neighbours, ref, children }: AiCreationPanelProps) {
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const { prompt, setPrompt, isGenerating, isCreating, error } = drafts
   const hasDrafts = drafts.drafts.length > 0
-  const canGenerate = prompt.trim() !== ''
   const namesakes = new Map(neighbours.map((asset) => [nameKey(asset), asset]))
   return (
     <div className="flex flex-col gap-4">
-      <Textarea
-        ref={field}
-        label={t('assets.aiCreate.promptLabel')}
-        placeholder={t('assets.aiCreate.promptPlaceholder')}
-        width="100%"
-        rows={hasDrafts ? 3 : 6}
-        value={prompt}
-        isDisabled={isGenerating}
-        onChange={setPrompt}
-      />
-      {!hasDrafts && (
-        <>
-          <ul className="flex flex-wrap gap-2">
-            {SUGGESTIONS.map((key) => (
-              <li key={key}>
-                <Button
-                  size="sm"
-                  label={t(key)}
-                  isDisabled={isGenerating}
-                  onClick={() => {
-                    setPrompt(t(key))
-                    field.current?.focus()
-                  }}
-                />
-              </li>
-            ))}
-          </ul>
-          <Button
-            variant="primary"
-            icon={Sparkles}
-            label={t(isGenerating ? 'assets.aiCreate.generating' : 'assets.aiCreate.generate')}
-            isDisabled={!canGenerate}
-            isLoading={isGenerating}
-            onClick={drafts.generate}
-            className="w-full"
-          />
-        </>
-      )}
+      <form
+        id={WISH_FORM}
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          drafts.generate()
+        }}
+      >
+        <RequiredTextarea
+          ref={field}
+          label={t('assets.aiCreate.promptLabel')}
+          placeholder={t('assets.aiCreate.promptPlaceholder')}
+          width="100%"
+          rows={hasDrafts ? 3 : 6}
+          value={prompt}
+          isDisabled={isGenerating}
+          onChange={setPrompt}
+        />
+        {!hasDrafts && (
+          <>
+            <ul className="flex flex-wrap gap-2">
+              {SUGGESTIONS.map((key) => (
+                <li key={key}>
+                  <Button
+                    size="sm"
+                    label={t(key)}
+                    isDisabled={isGenerating}
+                    onClick={() => {
+                      setPrompt(t(key))
+                      field.current?.focus()
+                    }}
+                  />
+                </li>
+              ))}
+            </ul>
+            <Button
+              variant="primary"
+              type="submit"
+              icon={Sparkles}
+              label={t(isGenerating ? 'assets.aiCreate.generating' : 'assets.aiCreate.generate')}
+              isLoading={isGenerating}
+              className="w-full"
+            />
+          </>
+        )}
+      </form>
       {error && <StatusMessage tone="error">{error}</StatusMessage>}
       {hasDrafts && (
-        <>
-          <ul className="grid items-start gap-3 @min-[640px]:grid-cols-2">
-            {drafts.drafts.map((draft) => (
-              <DraftCard
-                key={draft.key}
-                draft={draft}
-                namesake={namesakes.get(nameKey(draft))}
-                tagSuggestions={tagSuggestions}
-                isDisabled={isCreating || isGenerating}
-                onChange={(changed) => drafts.change(draft.key, changed)}
-              />
-            ))}
-          </ul>
+        <RequiredFields ref={ref} className="flex flex-col gap-4">
+          <RequiredChoice isMissing={!drafts.drafts.some(({ isSelected }) => isSelected)}>
+            <ul className="grid items-start gap-3 @min-[640px]:grid-cols-2">
+              {drafts.drafts.map((draft) => (
+                <DraftCard
+                  key={draft.key}
+                  draft={draft}
+                  namesake={namesakes.get(nameKey(draft))}
+                  tagSuggestions={tagSuggestions}
+                  isDisabled={isCreating || isGenerating}
+                  onChange={(changed) => drafts.change(draft.key, changed)}
+                />
+              ))}
+            </ul>
+          </RequiredChoice>
           {children}
-        </>
+        </RequiredFields>
       )}
     </div>
   )
@@ -112,11 +130,11 @@ interface AiCreationFooterProps {
 export function AiCreationFooter({ drafts, onCreate }: AiCreationFooterProps) {
   const { t } = useTranslation()
   const { isGenerating, isCreating } = drafts
-  const selected = drafts.drafts.filter(({ isSelected }) => isSelected)
+  const count = drafts.drafts.filter(({ isSelected }) => isSelected).length
   return (
     <>
       <span className="me-auto text-(--color-text-secondary) tabular-nums">
-        {t('assets.aiCreate.selectedCount', { count: selected.length })}
+        {t('assets.aiCreate.selectedCount', { count })}
       </span>
       <Button
         variant="ghost"
@@ -126,15 +144,16 @@ export function AiCreationFooter({ drafts, onCreate }: AiCreationFooterProps) {
       />
       <Button
         variant="ghost"
+        type="submit"
+        form={WISH_FORM}
         label={t('assets.aiCreate.regenerate')}
-        isDisabled={isCreating || !drafts.prompt.trim()}
+        isDisabled={isCreating}
         isLoading={isGenerating}
-        onClick={drafts.generate}
       />
       <Button
         variant="primary"
-        label={`${t('assets.aiCreate.createAll')} ( ${selected.length} )`}
-        isDisabled={isGenerating || selected.length === 0 || selected.some(({ name }) => !name.trim())}
+        label={`${t('assets.aiCreate.createAll')} ( ${count} )`}
+        isDisabled={isGenerating}
         isLoading={isCreating}
         onClick={onCreate}
       />
@@ -153,7 +172,10 @@ interface DraftCardProps {
 
 function DraftCard({ draft, namesake, tagSuggestions, isDisabled, onChange }: DraftCardProps) {
   const { t } = useTranslation()
-  const { type, name, coreSetting, tags, importance, isSelected, isExpanded } = draft
+  const { type, name, coreSetting, tags, importance, isSelected } = draft
+  const Name = isSelected ? RequiredInput : TextInput
+  // Without a name it can't be created: the field for one stays in view.
+  const isExpanded = draft.isExpanded || name.trim() === ''
   return (
     <li
       className={cn(
@@ -184,7 +206,7 @@ function DraftCard({ draft, namesake, tagSuggestions, isDisabled, onChange }: Dr
       )}
       {isExpanded ? (
         <div className="flex flex-col gap-4 py-1">
-          <TextInput
+          <Name
             label={t('assets.workbench.nameLabel')}
             width="100%"
             value={name}

@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react'
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useId, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary, AssetType } from '../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
@@ -109,7 +109,9 @@ export function CreateAssetWorkbenchDialog({
     }
     if (await saving.run(form, cover.staged?.token)) end()
   }
+  const draftsForm = useRef<HTMLFormElement>(null)
   const createDrafts = async () => {
+    if (!draftsForm.current?.reportValidity()) return
     if (!(await drafts.create(draftsNovelId))) return
     // What the author has begun to fill in is still there.
     if (hasFilledIn) setDrafting(false)
@@ -183,6 +185,7 @@ export function CreateAssetWorkbenchDialog({
       <RestoredNotice form={isDrafting ? drafts : kept} />
       {isDrafting && (
         <AiCreationPanel
+          ref={draftsForm}
           drafts={drafts}
           tagSuggestions={tagSuggestions}
           neighbours={

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, CheckboxInput, useWindowedRows } from '../../../kit/index.ts'
@@ -9,6 +9,8 @@ import {
   ErrorState,
   LoadingState,
   quillVane,
+  RequiredChoice,
+  RequiredFields,
   requireSignedInAccount,
   SearchInput,
   StatusMessage,
@@ -71,7 +73,9 @@ function AddFromLibraryDialog({ project, assets, onAdded, onClose }: AddFromLibr
     else next.delete(id)
     setChosenIds(next)
   }
+  const choice = useRef<HTMLFormElement>(null)
   const add = async () => {
+    if (!choice.current?.reportValidity()) return
     setPending(true)
     const added: AssetDetail[] = []
     for (const id of chosenIds) {
@@ -133,7 +137,7 @@ function AddFromLibraryDialog({ project, assets, onAdded, onClose }: AddFromLibr
           <Button
             variant="primary"
             label={t('assets.workbench.addRow')}
-            isDisabled={chosenIds.size === 0}
+            isDisabled={!others?.length}
             isLoading={isPending}
             onClick={() => void add()}
           />
@@ -163,23 +167,27 @@ function AddFromLibraryDialog({ project, assets, onAdded, onClose }: AddFromLibr
           {t(others.length === 0 ? 'assets.fromLibrary.empty' : 'assets.table.noMatches')}
         </p>
       )}
-      <ul ref={listRef} className="mt-2">
-        {parts.flatMap(({ from, to, isDrawn }) =>
-          isDrawn ? (
-            shown.slice(from, to).map((asset, offset) => (
-              <li
-                key={asset.id}
-                {...rowProps(from + offset)}
-                className="not-first:border-t not-first:border-(--color-border)"
-              >
-                {renderRow(asset)}
-              </li>
-            ))
-          ) : (
-            <li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />
-          ),
-        )}
-      </ul>
+      <RequiredFields ref={choice} className="mt-2">
+        <RequiredChoice isMissing={chosenIds.size === 0}>
+          <ul ref={listRef}>
+            {parts.flatMap(({ from, to, isDrawn }) =>
+              isDrawn ? (
+                shown.slice(from, to).map((asset, offset) => (
+                  <li
+                    key={asset.id}
+                    {...rowProps(from + offset)}
+                    className="not-first:border-t not-first:border-(--color-border)"
+                  >
+                    {renderRow(asset)}
+                  </li>
+                ))
+              ) : (
+                <li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />
+              ),
+            )}
+          </ul>
+        </RequiredChoice>
+      </RequiredFields>
     </TaskDialog>
   )
 }

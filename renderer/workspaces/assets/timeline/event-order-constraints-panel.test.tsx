@@ -35,11 +35,10 @@ test('an event that is deleted leaves the order of events, and can have none any
   const chosen = { before: 'Fire', after: 'Flood' }
   keepUnsaved('quillVane_eventOrder:tides', { changes: chosen, before: { before: '', after: '' } })
   fireEvent.click(screen.getByRole('button', { name: 'Add' }))
-  const add = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Add' })
-  expect(add().disabled).toBe(false)
   stored.constraints = []
   rerender(panel(flood))
   news.tell('tides', 'assets')
   await expect.poll(() => screen.queryByText('As told')).toBeNull()
-  expect(add().disabled).toBe(true)
+  fireEvent.click(screen.getByRole('button', { name: 'Add' }))
+  expect(document.activeElement).toBe(screen.getByRole('combobox', { name: 'First' }))
 })

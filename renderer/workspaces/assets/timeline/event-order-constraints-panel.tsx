@@ -5,6 +5,7 @@ import { Button, Heading, TextInput } from '../../../kit/index.ts'
 import {
   ErrorState,
   quillVane,
+  RequiredChoice,
   requireSignedInAccount,
   Selector,
   StatusMessage,
@@ -124,8 +125,6 @@ interface NewConstraintProps extends EventOrderConstraintsPanelProps {
 function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstraintProps) {
   const { t } = useTranslation()
   const { fields: draft, change, end } = useUnsavedForm(`quillVane_eventOrder:${projectId}`, NOTHING_CHOSEN)
-  // One that was chosen may have been deleted since.
-  const canAdd = ENDS.every(([side]) => eventAssets.some(({ id }) => id === draft[side]))
   const adding = useAction(async () => {
     await quillVane.createOrderConstraint({
       projectId,
@@ -142,22 +141,27 @@ function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstrai
       className="mt-3 flex flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault()
-        if (canAdd) void adding.run()
+        void adding.run()
       }}
     >
       {ENDS.map(([side, labelKey]) => (
-        <Selector
-          key={side}
-          label={t(labelKey)}
-          hasSearch
-          width="100%"
-          value={draft[side]}
-          options={eventAssets
-            .filter(({ id }) => id !== draft[side === 'before' ? 'after' : 'before'])
-            .map(({ id, name }) => ({ value: id, label: name }))}
-          isDisabled={adding.isPending}
-          onChange={(id) => change({ [side]: id })}
-        />
+        // One that was chosen may have been deleted since.
+        <RequiredChoice key={side} isMissing={!eventAssets.some(({ id }) => id === draft[side])}>
+          {(status) => (
+            <Selector
+              label={t(labelKey)}
+              hasSearch
+              width="100%"
+              value={draft[side]}
+              status={status}
+              options={eventAssets
+                .filter(({ id }) => id !== draft[side === 'before' ? 'after' : 'before'])
+                .map(({ id, name }) => ({ value: id, label: name }))}
+              isDisabled={adding.isPending}
+              onChange={(id) => change({ [side]: id })}
+            />
+          )}
+        </RequiredChoice>
       ))}
       <TextInput
         label={t('assets.timeline.order.note')}
@@ -183,7 +187,6 @@ function NewConstraint({ projectId, eventAssets, onAdded, onClose }: NewConstrai
           size="sm"
           type="submit"
           label={t('assets.timeline.order.add')}
-          isDisabled={!canAdd}
           isLoading={adding.isPending}
         />
       </div>

@@ -1,6 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { FileInput, Trash2 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { type FormEvent, useId, useRef, useState } from 'react'
 import {
   BOOK_AUTHOR_MAX_CHARS,
   BOOK_TITLE_MAX_CHARS,
@@ -11,6 +11,8 @@ import { Button, RadioList, RadioListItem, TextInput } from '../../../kit/index.
 import {
   ErrorState,
   formatFriendlyDate,
+  RequiredChoice,
+  RequiredInput,
   RestoredNotice,
   TaskDialog,
   Textarea,
@@ -42,8 +44,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
   const given = sources?.find((source) => source.revisionId === revisionId)
   const [pickedId, setPickedId] = useState(address ? ON_WEB : undefined)
   const chosenId = pickedId ?? given?.id
-  /** From then on the form says what is missing. */
-  const [isAttempted, setAttempted] = useState(false)
+  const formId = useId()
   const [file, setFile] = useState<File>()
   const [deleted, setDeleted] = useState<ReferenceSourceSummary>()
   /** The book whose text is wanted again; with it the message goes on. */
@@ -61,8 +62,8 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
     onClose()
     void navigate({ to: '/ai-assistant' })
   }
-  const submit = () => {
-    setAttempted(true)
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
     const url = publicAddressOf(address)
     if (chosenId === ON_WEB) return url && goOn({ kind: 'web', url, title, bookAuthor: author })
     if (chosen?.hasText) goOn({ kind: 'local', ...chosen })
@@ -86,17 +87,12 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
                 onClose()
               }}
             />
-            <Button
-              variant="primary"
-              label={t('reportReader.continue')}
-              isDisabled={!chosen && chosenId !== ON_WEB}
-              onClick={submit}
-            />
+            <Button variant="primary" type="submit" form={formId} label={t('reportReader.continue')} />
           </div>
         }
       >
         <RestoredNotice form={form} />
-        <div className="flex flex-col gap-4">
+        <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
           <section>
             <header className="flex min-h-7 items-center">
               <h3 className="grow text-[14px] leading-5 font-medium">{t('deconstruction.create.which')}</h3>
@@ -126,47 +122,52 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
               </p>
             )}
             {(sources || failed) && (
-              <RadioList
-                label={t('deconstruction.create.which')}
-                isLabelHidden
-                value={chosenId ?? ''}
-                onChange={setPickedId}
-                className="border-b border-(--color-border)"
-              >
-                {sources?.map((source) => (
-                  <RadioListItem
-                    key={source.id}
-                    value={source.id}
-                    aria-label={source.title}
-                    label={
-                      <>
-                        <span className="manuscript font-semibold">{source.title}</span>{' '}
-                        <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
-                          {source.bookAuthor}
-                        </span>
-                      </>
-                    }
-                    description={<SourceFacts source={source} />}
-                    endContent={
-                      <Button
-                        variant="ghost"
-                        size="sm"
-                        isIconOnly
-                        icon={Trash2}
-                        label={t('deconstruction.create.delete', { title: source.title })}
-                        onClick={() => setDeleted(source)}
+              <RequiredChoice isMissing={!chosen && chosenId !== ON_WEB}>
+                {(status) => (
+                  <RadioList
+                    label={t('deconstruction.create.which')}
+                    isLabelHidden
+                    value={chosenId ?? ''}
+                    status={status}
+                    onChange={setPickedId}
+                    className="border-b border-(--color-border)"
+                  >
+                    {sources?.map((source) => (
+                      <RadioListItem
+                        key={source.id}
+                        value={source.id}
+                        aria-label={source.title}
+                        label={
+                          <>
+                            <span className="manuscript font-semibold">{source.title}</span>{' '}
+                            <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                              {source.bookAuthor}
+                            </span>
+                          </>
+                        }
+                        description={<SourceFacts source={source} />}
+                        endContent={
+                          <Button
+                            variant="ghost"
+                            size="sm"
+                            isIconOnly
+                            icon={Trash2}
+                            label={t('deconstruction.create.delete', { title: source.title })}
+                            onClick={() => setDeleted(source)}
+                          />
+                        }
+                        className="border-t border-(--color-border) py-2"
                       />
-                    }
-                    className="border-t border-(--color-border) py-2"
-                  />
-                ))}
-                <RadioListItem
-                  value={ON_WEB}
-                  label={t('deconstruction.create.web')}
-                  description={t('deconstruction.tips.webNotice')}
-                  className="border-t border-(--color-border) py-2"
-                />
-              </RadioList>
+                    ))}
+                    <RadioListItem
+                      value={ON_WEB}
+                      label={t('deconstruction.create.web')}
+                      description={t('deconstruction.tips.webNotice')}
+                      className="border-t border-(--color-border) py-2"
+                    />
+                  </RadioList>
+                )}
+              </RequiredChoice>
             )}
             {more && (
               <Button
@@ -178,7 +179,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
               />
             )}
           </section>
-          {chosenId === ON_WEB && <BookOnWeb form={form} isAttempted={isAttempted} />}
+          {chosenId === ON_WEB && <BookOnWeb form={form} />}
           <Textarea
             label={t('deconstruction.create.focus')}
             width="100%"
@@ -190,7 +191,7 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
           <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
             {t('deconstruction.create.hint')}
           </p>
-        </div>
+        </form>
       </TaskDialog>
       {file && (
         <ImportBookDialog
@@ -218,26 +219,18 @@ export function DeconstructionCreateDialog({ revisionId, onClose }: Deconstructi
   )
 }
 
-interface BookOnWebProps {
-  form: UnsavedForm<typeof NOTHING_WRITTEN>
-  isAttempted: boolean
-}
-
-function BookOnWeb({ form, isAttempted }: BookOnWebProps) {
+function BookOnWeb({ form }: { form: UnsavedForm<typeof NOTHING_WRITTEN> }) {
   const { t } = useTranslation()
   const { address, title, author } = form.fields
-  const isWrong = isAttempted && !publicAddressOf(address)
   const field = { width: '100%', autoComplete: 'off', hasSpellCheck: false } as const
   return (
     <>
-      <TextInput
+      <RequiredInput
         {...field}
-        type="url"
+        inputMode="url"
         label={t('deconstruction.create.address')}
         value={address}
-        {...(isWrong && {
-          status: { type: 'error' as const, message: t('deconstruction.create.addressInvalid') },
-        })}
+        fault={publicAddressOf(address) ? undefined : t('deconstruction.create.addressInvalid')}
         onChange={(text) => form.change({ address: text })}
       />
       <div className="grid grid-cols-2 gap-3">

@@ -11,7 +11,7 @@ import {
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
-import { TemplateProjectDialog } from './template-project-dialog.tsx'
+import { NovelEntryDialog } from '../novel-entry-dialog.tsx'
 import { useTemplateChatEntry } from './use-template-chat-entry.ts'
 
 interface TemplateActionsProps {
@@ -76,7 +76,13 @@ export function TemplateActions({ template, onOpen, onDeleted }: TemplateActions
         ]}
       />
       {asked === 'project' && (
-        <TemplateProjectDialog templateId={id} title={name} onClose={() => setAsked(undefined)} />
+        <NovelEntryDialog
+          title={t('templates.existing.title')}
+          description={t('templates.existing.hint')}
+          reference={{ type: 'template', templateId: id, label: name }}
+          prompt={t('templates.existing.prompt')}
+          onClose={() => setAsked(undefined)}
+        />
       )}
       <ConfirmDialog
         open={asked === 'delete'}

@@ -8,8 +8,8 @@ import {
   ErrorState,
   type Read,
   readUnsaved,
+  RequiredTextarea,
   StatusMessage,
-  Textarea,
   useAction,
   useTranslation,
   useUnsavedForm,
@@ -192,8 +192,14 @@ function MemoryEditor<Memory extends UserMemory>({
   )
   const trouble = isGone ? 'settings.aiMemory.isGone' : form.unseen.content && 'common.unseen'
   return (
-    <div className="flex flex-col gap-2">
-      <Textarea
+    <form
+      className="flex flex-col gap-2"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void saving.run()
+      }}
+    >
+      <RequiredTextarea
         label={t('settings.aiMemory.content')}
         isLabelHidden
         hasAutoFocus
@@ -218,12 +224,11 @@ function MemoryEditor<Memory extends UserMemory>({
         <Button
           size="sm"
           variant="primary"
+          type="submit"
           label={t('common.save')}
-          isDisabled={!content}
           isLoading={saving.isPending}
-          onClick={() => void saving.run()}
         />
       </div>
-    </div>
+    </form>
   )
 }

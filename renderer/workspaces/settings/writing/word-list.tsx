@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { CUSTOM_BANNED_WORD_LENGTH } from '../../../../shared/preferences/index.ts'
-import { Button, isImeKeyEvent, TextInput, Token } from '../../../kit/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { Button, Token } from '../../../kit/index.ts'
+import { RequiredInput, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 
 interface WordListProps {
@@ -24,9 +24,9 @@ export function WordList(props: WordListProps) {
   const { t } = useTranslation()
   const [draft, setDraft] = useState('')
   const word = draft.trim()
-  const canAdd = word !== '' && !isFull && !isBusy
-  const add = async () => {
-    if (!canAdd) return
+  const add = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isFull || isBusy) return
     // The author may go on with the next one at once.
     setDraft('')
     if (!(await onAdd(word))) setDraft((typed) => typed || word)
@@ -37,27 +37,22 @@ export function WordList(props: WordListProps) {
         label={label}
         description={description}
         control={
-          <div className="flex gap-2">
-            <TextInput
+          <form className="flex items-start gap-2" onSubmit={(event) => void add(event)}>
+            <RequiredInput
               label={t('textLint.words.add', { list: label })}
               isLabelHidden
               placeholder={t('textLint.words.placeholder')}
               maxLength={CUSTOM_BANNED_WORD_LENGTH}
               value={draft}
               onChange={setDraft}
-              onKeyDown={(event) => {
-                if (event.key !== 'Enter' || isImeKeyEvent(event.nativeEvent)) return
-                event.preventDefault()
-                void add()
-              }}
             />
             <Button
+              type="submit"
               icon={Plus}
               label={t('textLint.words.addButton')}
-              isDisabled={!canAdd}
-              onClick={() => void add()}
+              isDisabled={isFull || isBusy}
             />
-          </div>
+          </form>
         }
       />
       {words.length === 0 ? (

@@ -1,17 +1,18 @@
 import { useNavigate } from '@tanstack/react-router'
 import { PenLine, Sparkles } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { type FormEvent, useId, useRef, useState } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import { beginMessage } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
+  RequiredChoice,
+  RequiredTextarea,
   RestoredNotice,
   StatusMessage,
   Tabs,
   TabsList,
   TabsPanel,
   TaskDialog,
-  Textarea,
   TOUR_TARGETS,
   useLeaving,
   useTranslation,
@@ -47,7 +48,9 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
     onCancel()
   })
 
-  const handOver = () => {
+  const wishId = useId()
+  const handOver = (event: FormEvent) => {
+    event.preventDefault()
     const place = t('settings.skills.editor.aiTargetsPrompt', { targets: targets.join(', ') })
     beginMessage(`/create-skill ${text.trim()}\n${place}`, { scopeType: 'global' }, { onTaken: wish.end })
     onCancel()
@@ -83,9 +86,9 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
             {mode === 'ai' ? (
               <Button
                 variant="primary"
+                type="submit"
+                form={wishId}
                 label={t('common.creation.continueWithAi')}
-                isDisabled={targets.length === 0 || text.trim() === ''}
-                onClick={handOver}
               />
             ) : (
               <Button
@@ -114,18 +117,24 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
           />
         </div>
         <RestoredNotice form={mode === 'ai' ? wish : form} />
-        <TabsPanel value="ai" className="flex flex-col gap-4">
-          <Textarea
-            label={t('settings.skills.editor.wish')}
-            description={t('common.creation.handoffHint')}
-            placeholder={t('settings.skills.editor.wishPlaceholder')}
-            width="100%"
-            rows={5}
-            hasAutoFocus
-            value={text}
-            onChange={(changed) => wish.change({ text: changed })}
-          />
-          <TargetFields targets={targets} onChange={(chosen) => wish.change({ targets: chosen })} />
+        <TabsPanel value="ai">
+          <form id={wishId} className="flex flex-col gap-4" onSubmit={handOver}>
+            <RequiredTextarea
+              label={t('settings.skills.editor.wish')}
+              description={t('common.creation.handoffHint')}
+              placeholder={t('settings.skills.editor.wishPlaceholder')}
+              width="100%"
+              rows={5}
+              hasAutoFocus
+              value={text}
+              onChange={(changed) => wish.change({ text: changed })}
+            />
+            <RequiredChoice isMissing={targets.length === 0}>
+              {() => (
+                <TargetFields targets={targets} onChange={(chosen) => wish.change({ targets: chosen })} />
+              )}
+            </RequiredChoice>
+          </form>
         </TabsPanel>
         <TabsPanel
           value="manual"

@@ -96,6 +96,7 @@ export const templatePages = {
     'The assistant takes the template into a new conversation of that novel. You say what to do, and send it.',
   'templates.existing.prompt': 'Please see how this template can help this novel.',
   'templates.existing.novel': 'Novel',
+  'templates.existing.choose': 'Choose a novel',
   'templates.existing.none': 'No novels yet.',
   'templates.existing.failed': 'The novels could not be read.',
   'templates.list.title': 'Writing templates',

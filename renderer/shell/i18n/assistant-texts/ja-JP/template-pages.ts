@@ -93,6 +93,7 @@ export const templatePages = {
     'その作品で、テンプレートを持った新しい会話が始まります。してほしいことを書いて送信してください。',
   'templates.existing.prompt': 'このテンプレートをこの作品にどう活かせるか見てください。',
   'templates.existing.novel': '作品',
+  'templates.existing.choose': '作品を選択',
   'templates.existing.none': '作品はまだありません。',
   'templates.existing.failed': '作品を読み込めませんでした。',
   'templates.list.title': '創作テンプレート',

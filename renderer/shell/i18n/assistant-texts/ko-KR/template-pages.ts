@@ -92,6 +92,7 @@ export const templatePages = {
   'templates.existing.hint': '그 작품에서 템플릿을 들고 새 대화를 시작합니다. 할 일을 적어 보내 주세요.',
   'templates.existing.prompt': '이 템플릿을 이 작품에 어떻게 쓸 수 있을지 봐 주세요.',
   'templates.existing.novel': '작품',
+  'templates.existing.choose': '작품 선택',
   'templates.existing.none': '아직 작품이 없습니다.',
   'templates.existing.failed': '작품을 읽지 못했습니다.',
   'templates.list.title': '창작 템플릿',

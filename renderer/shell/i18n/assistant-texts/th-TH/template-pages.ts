@@ -88,6 +88,7 @@ export const templatePages = {
   'templates.existing.hint': 'ผู้ช่วยจะเริ่มการสนทนาใหม่ในนิยายเรื่องนั้นพร้อมเทมเพลตนี้ โปรดพิมพ์สิ่งที่ต้องการแล้วส่ง',
   'templates.existing.prompt': 'โปรดดูว่าเทมเพลตนี้ช่วยนิยายเรื่องนี้ได้อย่างไร',
   'templates.existing.novel': 'นิยาย',
+  'templates.existing.choose': 'เลือกผลงาน',
   'templates.existing.none': 'ยังไม่มีนิยาย',
   'templates.existing.failed': 'อ่านรายการนิยายไม่ได้',
   'templates.list.title': 'เทมเพลตการเขียน',

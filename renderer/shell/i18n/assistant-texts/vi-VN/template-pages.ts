@@ -95,6 +95,7 @@ export const templatePages = {
     'Trợ lý mang mẫu vào một cuộc trò chuyện mới của tác phẩm đó. Bạn viết điều cần làm rồi gửi.',
   'templates.existing.prompt': 'Hãy xem mẫu này có thể giúp gì cho tác phẩm này.',
   'templates.existing.novel': 'Tác phẩm',
+  'templates.existing.choose': 'Chọn tác phẩm',
   'templates.existing.none': 'Chưa có tác phẩm nào.',
   'templates.existing.failed': 'Không đọc được các tác phẩm.',
   'templates.list.title': 'Mẫu sáng tác',

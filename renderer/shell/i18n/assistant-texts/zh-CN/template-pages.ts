@@ -86,6 +86,7 @@ export const templatePages = {
   'templates.existing.hint': '助手会带着这个模板，在那部作品里开始新会话。你先写好要做什么，再发送。',
   'templates.existing.prompt': '请看看这个模板能怎样用在这部作品里。',
   'templates.existing.novel': '作品',
+  'templates.existing.choose': '选择作品',
   'templates.existing.none': '还没有作品。',
   'templates.existing.failed': '作品没有读出来。',
   'templates.list.title': '创作模板',

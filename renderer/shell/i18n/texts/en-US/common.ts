@@ -16,6 +16,7 @@ export const common = {
   'common.saveFailed': 'The change was not saved, so the earlier setting is back.',
   'common.actionFailed': 'Unable to do this. Please try again.',
   'common.fillIn': 'Fill this in first.',
+  'common.chooseFirst': 'Choose one first.',
   'common.error.auth': 'Please sign in again.',
   'common.error.network': 'Unable to reach the server. Check your connection and try again.',
   'common.error.rateLimited': 'Too many attempts. Please wait a moment.',

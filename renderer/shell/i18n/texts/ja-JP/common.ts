@@ -16,6 +16,7 @@ export const common = {
   'common.saveFailed': '変更は保存されず、元の設定に戻りました。',
   'common.actionFailed': '操作を完了できませんでした。しばらくしてからもう一度お試しください。',
   'common.fillIn': 'まだ空欄です。',
+  'common.chooseFirst': '先に一つ選んでください。',
   'common.error.auth': 'もう一度サインインしてください。',
   'common.error.network': 'サーバーに接続できません。通信環境を確認して、もう一度お試しください。',
   'common.error.rateLimited': '短時間に操作が集中しました。しばらくしてからもう一度お試しください。',

@@ -16,6 +16,7 @@ export const common = {
   'common.saveFailed': '변경을 저장하지 못해 이전 설정으로 되돌렸습니다.',
   'common.actionFailed': '작업을 완료할 수 없습니다. 잠시 후 다시 시도하세요.',
   'common.fillIn': '아직 비어 있습니다.',
+  'common.chooseFirst': '먼저 하나를 선택하세요.',
   'common.error.auth': '다시 로그인하세요.',
   'common.error.network': '서버에 연결할 수 없습니다. 네트워크를 확인한 뒤 다시 시도하세요.',
   'common.error.rateLimited': '너무 자주 시도했습니다. 잠시 후 다시 시도하세요.',

@@ -16,6 +16,7 @@ export const common = {
   'common.saveFailed': 'ไม่ได้บันทึกการเปลี่ยนแปลง จึงกลับไปใช้ค่าเดิม',
   'common.actionFailed': 'ไม่สามารถดำเนินการได้ โปรดลองอีกครั้งในภายหลัง',
   'common.fillIn': 'ช่องนี้ยังว่างอยู่',
+  'common.chooseFirst': 'เลือกสักรายการก่อน',
   'common.error.auth': 'โปรดลงชื่อเข้าใช้อีกครั้ง',
   'common.error.network': 'เชื่อมต่อเซิร์ฟเวอร์ไม่ได้ โปรดตรวจสอบเครือข่ายแล้วลองอีกครั้ง',
   'common.error.rateLimited': 'ทำรายการถี่เกินไป โปรดรอสักครู่',

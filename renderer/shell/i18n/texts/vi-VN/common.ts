@@ -16,6 +16,7 @@ export const common = {
   'common.saveFailed': 'Thay đổi chưa được lưu nên cài đặt cũ đã trở lại.',
   'common.actionFailed': 'Không thể thực hiện. Vui lòng thử lại sau.',
   'common.fillIn': 'Chỗ này còn trống.',
+  'common.chooseFirst': 'Hãy chọn một mục trước.',
   'common.error.auth': 'Vui lòng đăng nhập lại.',
   'common.error.network': 'Không thể kết nối máy chủ. Vui lòng kiểm tra mạng rồi thử lại.',
   'common.error.rateLimited': 'Bạn thao tác quá nhanh. Vui lòng đợi một lát.',

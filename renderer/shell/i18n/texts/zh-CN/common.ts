@@ -14,6 +14,7 @@ export const common = {
   'common.saveFailed': '更改没有保存，已恢复原来的设置。',
   'common.actionFailed': '无法完成操作，请稍后重试。',
   'common.fillIn': '这里还空着。',
+  'common.chooseFirst': '请先选择一项。',
   'common.error.auth': '请重新登录。',
   'common.error.network': '无法连接服务器，请检查网络后重试。',
   'common.error.rateLimited': '操作太频繁，请稍后重试。',

@@ -1,8 +1,14 @@
 import { Trash2 } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { MAX_NOTE_COMMENT } from '../../../../../shared/research/index.ts'
 import { Button, isImeKeyEvent } from '../../../../kit/index.ts'
-import { ErrorState, hidesNews, Textarea, useAction, useTranslation } from '../../../../shell/index.ts'
+import {
+  ErrorState,
+  hidesNews,
+  RequiredTextarea,
+  useAction,
+  useTranslation,
+} from '../../../../shell/index.ts'
 import type { NoteDraft, ReportReading } from './report-reading.ts'
 import { dropUnsavedNote, keepUnsavedNote, unsavedNotes } from './unsaved-notes.ts'
 import { commentOf } from './use-report-notes.ts'
@@ -31,26 +37,29 @@ export function ReportNoteEditor({ draft, reading, onRemove, onClose }: ReportNo
   const save = useAction(async () => {
     if (await saveNote({ ...draft, comment }, stored)) onClose()
   }, 'reportReader.noteSaveFailed')
-  const canSave = comment.trim() !== '' && !save.isPending
 
   const write = (text: string) => {
     setComment(text)
     if (text.trim() === '' || text === stored) dropUnsavedNote(reportId, draft.id)
     else keepUnsavedNote(reportId, { ...draft, comment: text, before: opened })
   }
-  const press = (event: KeyboardEvent) => {
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (!save.isPending) void save.run()
+  }
+  const press = (event: KeyboardEvent<HTMLFormElement>) => {
     if (isImeKeyEvent(event)) return
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && canSave) {
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {
       event.preventDefault()
-      void save.run()
+      event.currentTarget.requestSubmit()
     }
     if (event.key !== 'Escape') return
     event.stopPropagation()
     if (!save.isPending) onClose()
   }
   return (
-    <div className="grid gap-2" onKeyDown={press}>
-      <Textarea
+    <form className="grid gap-2" onKeyDown={press} onSubmit={submit}>
+      <RequiredTextarea
         ref={field}
         label={t('reportReader.noteText')}
         isLabelHidden
@@ -68,9 +77,9 @@ export function ReportNoteEditor({ draft, reading, onRemove, onClose }: ReportNo
         <Button
           variant="primary"
           size="sm"
+          type="submit"
           label={t('common.save')}
-          isDisabled={!canSave}
-          onClick={() => void save.run()}
+          isLoading={save.isPending}
         />
         <Button
           variant="ghost"
@@ -95,6 +104,6 @@ export function ReportNoteEditor({ draft, reading, onRemove, onClose }: ReportNo
           />
         )}
       </div>
-    </div>
+    </form>
   )
 }
