@@ -120,6 +120,9 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
     .prepare("SELECT value_json ->> '$' FROM user_settings WHERE key = 'sync.vaultOwner'")
     .pluck()
     .get()
+  // As long as the cloud has yet to hear of the chapter, no other computer can have changed it.
+  const owed = database.prepare('SELECT 1 FROM sync_operations WHERE entity_id = ?')
+  await expect.poll(() => owed.get(chapterId), SOON).toBeUndefined()
   const row = (title: string) => JSON.stringify({ id: chapterId, title, version: 1, deleted_at: null })
   database
     .prepare(
@@ -127,7 +130,7 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
          id, entity_table, entity_id, conflict_type, local_payload_json, remote_payload_json, created_at
        ) VALUES ('c', 'chapters', ?, 'content-hash', ?, ?, 1)`,
     )
-    .run(chapterId, row('Once more'), row('Never again'))
+    .run(chapterId, row('The lamp'), row('Never again'))
   database
     .prepare(
       `INSERT INTO sync_recovery_entries (
