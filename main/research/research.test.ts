@@ -275,6 +275,52 @@ test('of a report that is refused only the wrong field is said again', async () 
   })
 })
 
+test('a draft of an earlier version goes on, and names the places of its book as readers do', async () => {
+  await bringBook(`Prologue\n\n${SENTENCE.replace('boat', 'raft')} Emma wrote it down.\n\n${BOOK}`)
+  const readPrologue = { name: 'read_research_source', args: { name: 'The Quay', chapter: 'Prologue' } }
+  await talk.send(
+    '/deconstruct',
+    { calls: [readPrologue, readChapter(1), readChapter(2)] },
+    { calls: [save({ plot: 'He comes.' })] },
+    { text: ['So far.'] },
+  )
+  await talk.settled()
+  const stored = {
+    plot: 'He comes.',
+    promises: [{ label: 'raft', setup: 3, payoff: 1 }],
+    rhythm: [{ label: 'ferry', chapter: 3 }],
+  }
+  await talk.database.writeTransaction((db) =>
+    db.prepare('UPDATE research_analysis_drafts SET analysis_json = ?').run(JSON.stringify(stored)),
+  )
+  const promise = { label: 'raft', setup: 'Prologue', payoff: 2 }
+  await talk.send(
+    'Go on',
+    { calls: [report({ action: 'inspect' })] },
+    { calls: [save({ prose: 'Bare.' })] },
+    { calls: [report({ action: 'publish' })] },
+    { calls: [save({ promises: [{ ...promise, setup: 'Preface' }] })] },
+    { calls: [save({ promises: [promise] })] },
+    { calls: [report({ action: 'publish' })] },
+    { text: ['Done.'] },
+  )
+  await talk.settled()
+  expect(talk.results().slice(-6)).toMatchObject([
+    { analysis: { promises: [{ setup: 2, payoff: 'Prologue' }], rhythm: [{ chapter: 2 }] } },
+    { status: 'committed' },
+    { ok: false, issues: [{ message: expect.stringContaining('kept after it is given') as string }] },
+    { ok: false, issues: [{ message: expect.stringContaining('No such chapter') as string }] },
+    { status: 'committed' },
+    { artifactRefs: [{ kind: 'report' }] },
+  ])
+  const [made] = talk.database.read(readPersonalReports)
+  expect(talk.database.read((db) => getResearchReport(db, made!.id))?.snapshot).toMatchObject({
+    promises: [{ setup: 1, payoff: 3 }],
+    rhythm: [{ chapter: 3 }],
+    statistics: { chapters: [{ number: null }, { number: 1 }, { number: 2 }] },
+  })
+})
+
 test('a report is not published together with a save that was refused', async () => {
   await bringBook()
   const publish = report({ action: 'publish' })

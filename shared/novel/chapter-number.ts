@@ -38,6 +38,23 @@ const ALONE = [
 /** The number that a chapter's title gives it; null for a title without one, as of a prologue or a side story. */
 export const numberInTitle = (title: string): number | null => numberBy([...BESIDE_ITS_WORD, ...ALONE], title)
 
+/** Parts of the story that readers don't count among its chapters, in the languages in which books name them. */
+const STORY_BESIDE = new RegExp(
+  '^\\P{L}*(?:番外|(?:prolog(?:ue|o)?|prólogo|пролог|epilog(?:ue|o)?|épilogue|epílogo|эпилог|interlude|intermezzo|интерлюдия|' +
+    'mở đầu|lời mở đầu|vĩ thanh|บทนำ|บทส่งท้าย|프롤로그|에필로그|외전|プロローグ|エピローグ|幕間|' +
+    '序[章幕]|楔子|引子|尾[声聲]|[终終]章)(?!\\p{L}))',
+  'iu',
+)
+/** What stands around a story, in most books that name such pages at all. */
+const PAGES_AROUND =
+  /^\P{L}*(?:cover|title page|copyright|dedication|(?:table of )?contents|acknowledge?ments|about the author|封面|扉页|版权(?:信息|页)?|目录|目次|奥付|표지|차례|판권|mục lục|สารบัญ)\P{L}*$/iu
+
+/** Whether a title is that of a prologue, an epilogue or another part of the story that no chapter's number counts. */
+export const isPrologue = (title: string): boolean => STORY_BESIDE.test(title.normalize('NFKC'))
+
+/** Whether a title says that what it names is no chapter. */
+export const isBesideChapters = (title: string): boolean => isPrologue(title) || PAGES_AROUND.test(title)
+
 /** Whether a title says that it is a chapter, and which one: "Chapter 3" does, "Three" could be any name. */
 export const isNumberedTitle = (title: string): boolean => numberBy(BESIDE_ITS_WORD, title) !== null
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chapterNumbers, withChapterPlaces } from './index.ts'
+import { chapterNumbers, findPlaces, withChapterNames } from './index.ts'
 
 const bookOf = (...titles: string[]) => titles.map((title, ordinal) => ({ title, ordinal }))
 
@@ -11,7 +11,14 @@ test.each([
     [null, null, null, 1, 2, null, null],
   ],
   ['titles without numbers are counted', ['The Lamp', 'Seven', 'The Pier'], [1, 2, 3]],
-  ['each part begins anew', ['Emma', 'Chapter 1', 'Chapter 2', 'Chapter 1'], [null, 1, 2, 3]],
+  ['nor has a prologue', ['Prologue: 1912', 'The Lamp', 'The Pier', 'Epilogue'], [null, 1, 2, null]],
+  ['nor in Chinese', ['版权信息', '楔子', '灯塔', '番外一 海'], [null, null, 1, null]],
+  [
+    'each part begins anew',
+    ['Emma', 'Part One', 'Chapter 1', 'Chapter 2', 'Part Two', 'Chapter 1'],
+    [null, null, 1, 2, null, 3],
+  ],
+  ['a serial counts one twice', ['第1章', '第2章', '第2章', '第3章'], [1, 2, null, 3]],
 ])('%s', (_, titles, numbers) => {
   const chapters = bookOf(...titles)
   expect(chapters.map(({ ordinal }) => chapterNumbers(chapters)(ordinal))).toEqual(numbers)
@@ -25,19 +32,24 @@ test('a chapter that was not read is counted from those that were', () => {
   expect([0, 2, 6, 12].map(numberOf)).toEqual([null, 1, 5, 11])
 })
 
-test('what a report says of chapter 2 stands at its place behind the title page', () => {
+test('the second part alone is numbered as in the whole book', () => {
+  const numberOf = chapterNumbers([
+    { title: 'Chapter 1', ordinal: 12, number: 11 },
+    { title: 'Chapter 2', ordinal: 13, number: 12 },
+  ])
+  expect([12, 13, 14].map(numberOf)).toEqual([11, 12, 13])
+})
+
+test('a chapter is named as its readers do, and keeps its place', () => {
+  const chapters = bookOf('The Ferry', 'Prologue', 'Chapter 1', 'Chapter 2')
+  const places = findPlaces(chapters)
+  expect([1, 'Chapter 2', 'Prologue', 9, 'Epilogue'].map(places)).toEqual([3, 4, 2, undefined, undefined])
   const analysis = {
-    promises: [
-      { label: 'lamp', setup: 1, payoff: 2 },
-      { label: 'goat', setup: 1, payoff: 9 },
-    ],
-    rhythm: [
-      { label: 'storm', chapter: 2 },
-      { label: 'calm', chapter: 9 },
-    ],
-  }
-  expect(withChapterPlaces(analysis, bookOf('The Ferry', 'Chapter 1', 'Chapter 2'))).toEqual({
     promises: [{ label: 'lamp', setup: 2, payoff: 3 }],
-    rhythm: [{ label: 'storm', chapter: 3 }, { label: 'calm' }],
+    rhythm: [{ label: 'storm', chapter: 4 }, { label: 'calm' }],
+  }
+  expect(withChapterNames(analysis, chapters)).toEqual({
+    promises: [{ label: 'lamp', setup: 'Prologue', payoff: 1 }],
+    rhythm: [{ label: 'storm', chapter: 2 }, { label: 'calm' }],
   })
 })

@@ -1,60 +1,107 @@
-import { isNumberedTitle, numberInTitle } from '../novel/chapter-number.ts'
+import { isBesideChapters, isNumberedTitle, numberInTitle, numberWanted } from '../novel/chapter-number.ts'
 import type { ResearchAnalysis } from './analysis.ts'
 
 interface PlacedChapter {
   /** Its place in the file, from 0. A title page has one, too. */
   ordinal: number
   title: string
+  /** Where the whole book has said it already. */
+  number?: number | null | undefined
 }
 
 /**
- * The number by which readers of a book know the chapter at a place: the one in its title, which what stands in front of the
- * story lacks. The place counts where titles say nothing, and from the first chapter on where each part begins anew.
+ * The number by which readers of a book know the chapter at a place: the one in its title, which title pages and prologues
+ * lack. Chapters are counted where titles say nothing, and where each part of a book begins anew.
  */
 export function chapterNumbers(chapters: readonly PlacedChapter[]): (ordinal: number) => number | null {
-  const numbers = chapters.map(({ title }) => numberInTitle(title))
-  const told = numbers.filter((number) => number !== null)
-  // "Seven" may be a name among others. "Chapter 7" is none, however many other pages a book has.
-  const isCounted = chapters.filter(({ title }) => isNumberedTitle(title)).length > 1
-  if (told.length === 0 || (!isCounted && 2 * told.length < chapters.length)) return (ordinal) => ordinal + 1
-  if (new Set(told).size < told.length) {
-    const first = numbers.findIndex((number) => number !== null)
-    const before = chapters[first]!.ordinal - numbers[first]!
-    return (ordinal) => (ordinal > before ? ordinal - before : null)
-  }
+  const isSaid = chapters.every(({ number }) => number !== undefined)
+  const numbers = isSaid ? chapters.map(({ number }) => number ?? null) : readNumbers(chapters)
   const known = new Map(chapters.map(({ ordinal }, at) => [ordinal, numbers[at]!]))
   return (ordinal) => {
-    if (known.has(ordinal)) return known.get(ordinal)!
+    const own = known.get(ordinal)
+    if (own !== undefined) return own
     // A chapter that nobody has read is counted on from the one before it.
-    const before = chapters.findLast((chapter) => chapter.ordinal < ordinal && known.get(chapter.ordinal))
-    const near = before ?? chapters.find((chapter) => known.get(chapter.ordinal))!
+    const isCounted = (chapter: PlacedChapter) => known.get(chapter.ordinal) !== null
+    const near =
+      chapters.findLast((one) => one.ordinal < ordinal && isCounted(one)) ?? chapters.find(isCounted)
+    if (!near) return ordinal + 1 - chapters.filter((one) => one.ordinal < ordinal).length
     const number = known.get(near.ordinal)! + ordinal - near.ordinal
     return number > 0 ? number : null
   }
 }
 
-/** A report names chapters as readers do, and is stored with their places: both count from 1. What no chapter has is left out. */
-export function withChapterPlaces(
-  analysis: ResearchAnalysis,
+function readNumbers(chapters: readonly PlacedChapter[]): (number | null)[] {
+  const told = chapters.map(({ title }) => numberInTitle(title))
+  const numbers = told.filter((number) => number !== null)
+  // "Seven" may be a name among others. "Chapter 7" is none, however many other pages a book has.
+  const isTold =
+    chapters.filter(({ title }) => isNumberedTitle(title)).length > 1 ||
+    (numbers.length > 0 && 2 * numbers.length >= chapters.length)
+  if (!isTold) return countChapters(chapters, ({ title }) => !isBesideChapters(title))
+  const seen = new Set<number>()
+  // Long serials count one twice now and then: the second is known by its title alone.
+  const once = told.map((number) => (number === null || seen.has(number) ? null : (seen.add(number), number)))
+  const first = Math.min(...numbers)
+  const beginsAnew =
+    seen.size < numbers.length &&
+    numbers.some((number, at) => number === first && at > 0 && numbers[at - 1]! > first)
+  return beginsAnew ? countChapters(chapters, (_, at) => told[at] !== null, numbers[0]) : once
+}
+
+/** By their places. Those that were never read are taken for chapters. */
+function countChapters(
   chapters: readonly PlacedChapter[],
-): ResearchAnalysis {
+  isChapter: (chapter: PlacedChapter, at: number) => boolean,
+  firstNumber?: number,
+): (number | null)[] {
+  let before = 0
+  let offset: number | undefined
+  return chapters.map((chapter, at) => {
+    if (!isChapter(chapter, at)) {
+      before++
+      return null
+    }
+    const number = chapter.ordinal + 1 - before
+    offset ??= firstNumber === undefined ? 0 : firstNumber - number
+    return number + offset
+  })
+}
+
+/** Finds the place, from 1, of a chapter that somebody names by its number or its title. */
+export function findPlaces(
+  chapters: readonly PlacedChapter[],
+): (chapter: number | string) => number | undefined {
   const numberOf = chapterNumbers(chapters)
-  const places = new Map(chapters.map(({ ordinal }) => [numberOf(ordinal), ordinal + 1]))
+  const places = new Map<number | string, number>()
+  for (const { ordinal, title } of chapters.toReversed()) {
+    places.set(title.trim(), ordinal + 1)
+    const number = numberOf(ordinal)
+    if (number !== null) places.set(number, ordinal + 1)
+  }
+  return (chapter) =>
+    places.get(chapter) ?? (typeof chapter === 'string' ? places.get(numberWanted(chapter) ?? '') : undefined)
+}
+
+/** A report is stored with the places of chapters. Whoever writes on at it sees the names that its book has for them. */
+export function withChapterNames(analysis: ResearchAnalysis, chapters: readonly PlacedChapter[]) {
+  const numberOf = chapterNumbers(chapters)
+  const titles = new Map(chapters.map(({ ordinal, title }) => [ordinal, title]))
+  const nameOf = (place: number) => numberOf(place - 1) ?? titles.get(place - 1) ?? place
   const { promises, rhythm, ...others } = analysis
   return {
     ...others,
     ...(promises && {
-      promises: promises.flatMap(({ setup, payoff, ...promise }) => {
-        const [from, to] = [places.get(setup), payoff === undefined ? undefined : places.get(payoff)]
-        if (from === undefined || (payoff !== undefined && to === undefined)) return []
-        return { ...promise, setup: from, ...(to !== undefined && { payoff: to }) }
-      }),
+      promises: promises.map(({ setup, payoff, ...promise }) => ({
+        ...promise,
+        setup: nameOf(setup),
+        ...(payoff !== undefined && { payoff: nameOf(payoff) }),
+      })),
     }),
     ...(rhythm && {
-      rhythm: rhythm.map(({ chapter, ...turn }) => {
-        const place = chapter === undefined ? undefined : places.get(chapter)
-        return { ...turn, ...(place !== undefined && { chapter: place }) }
-      }),
+      rhythm: rhythm.map(({ chapter, ...turn }) => ({
+        ...turn,
+        ...(chapter !== undefined && { chapter: nameOf(chapter) }),
+      })),
     }),
   }
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
-  analysisDraftSchema,
   researchReportPublicationSchema,
   type ResearchReportSnapshot,
   researchReportSnapshotSchema,
   researchReportText,
+  writtenAnalysisSchema,
 } from './index.ts'
 
 const scope = {
@@ -108,6 +108,6 @@ test.each([
   { promises: [{ label: 'The letter', setup: 1, kept: 9 }] },
   { promises: [{ label: 'kept before it is given', setup: 9, payoff: 1 }] },
 ])('a report is refused while it is written for what it has no place for, or can’t mean: %j', (analysis) => {
-  expect(analysisDraftSchema.safeParse(analysis).success).toBe(false)
+  expect(writtenAnalysisSchema(Number).safeParse(analysis).success).toBe(false)
   expect(researchReportSnapshotSchema.safeParse({ ...report, ...analysis }).success).toBe(true)
 })

@@ -22,6 +22,8 @@ export const researchReportStatisticsSchema = z
         /** In the book's table of contents, from 0. */
         ordinal: count,
         title: z.string(),
+        /** By which its readers know it, as the whole book says; null for a title page or a prologue. */
+        number: count.nullable().optional(),
         unit: z.enum(['chapter', 'page']),
         complete: z.boolean(),
         characters: count,

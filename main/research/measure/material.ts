@@ -1,3 +1,4 @@
+import { chapterNumbers } from '../../../shared/research/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { readTaskPassage, readTaskSource } from '../books/index.ts'
 
@@ -13,6 +14,8 @@ export interface ReadUnit {
   /** In the book's table of contents, from 0. */
   ordinal: number
   title: string
+  /** By which its readers know it. */
+  number?: number | null
   unit: 'chapter' | 'page'
   complete: boolean
   /** In their order, and none touches the next. */
@@ -29,6 +32,7 @@ export function readReportSourceMaterial(
   if (!source) throw new Error('The research catalog is unavailable.')
   const byChapter = new Map<string, ReadSpan[]>()
   for (const span of spans) byChapter.set(span.chapterId, [...(byChapter.get(span.chapterId) ?? []), span])
+  const numberOf = chapterNumbers(source.chapters)
   return source.chapters.flatMap(({ id, ordinal, title, charCount, readingUnit, sourceTruncated }) => {
     const ranges = joinSpans(byChapter.get(id) ?? [])
     if (ranges.length === 0) return []
@@ -40,7 +44,14 @@ export function readReportSourceMaterial(
     })
     const [only] = ranges
     const complete = ranges.length === 1 && only!.start === 0 && only!.end === charCount && !sourceTruncated
-    return { ordinal, title, unit: readingUnit ?? 'chapter', complete, passages }
+    return {
+      ordinal,
+      title,
+      number: numberOf(ordinal),
+      unit: readingUnit ?? 'chapter',
+      complete,
+      passages,
+    }
   })
 }
 

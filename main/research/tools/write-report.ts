@@ -2,8 +2,10 @@ import { z } from 'zod'
 import {
   ANALYSIS_SHAPES,
   analysisDraftSchema,
+  findPlaces,
   researchReportPublicationSchema,
-  withChapterPlaces,
+  withChapterNames,
+  writtenAnalysisSchema,
 } from '../../../shared/research/index.ts'
 import { isLanguage } from '../../../shared/text/index.ts'
 import { digestOf, DocumentError, enqueueToolObservation } from '../../assistant/calls/index.ts'
@@ -45,7 +47,7 @@ type Input = z.infer<typeof input>
 export const writeDeconstructionReport = (scope: ToolScope) =>
   defineTool({
     description:
-      'Save report fields progressively with save_draft; supplied fields replace completely, omitted fields remain. Inspect retrieves saved fields and revision. Publish the saved draft without resending analysis. metadata.language is the report language: zh-CN|en-US|vi-VN|th-TH|ja-JP|ko-KR. Nine Markdown fields: positioning, opening, readerPayoff, differentiation, worldbuilding, characters, plot, prose, recipe. Names and chapter numbers as in the source; the runtime derives statistics and charts. Read deconstruct for writing rules.',
+      'Save report fields progressively with save_draft; supplied fields replace completely, omitted fields remain. Inspect retrieves saved fields and revision. Publish the saved draft without resending analysis. metadata.language is the report language: zh-CN|en-US|vi-VN|th-TH|ja-JP|ko-KR. Nine Markdown fields: positioning, opening, readerPayoff, differentiation, worldbuilding, characters, plot, prose, recipe. Names and chapters as in the source; the runtime derives statistics and charts. Read deconstruct for writing rules.',
     input,
     artifacts({ details }) {
       const { reportId, title } = (details ?? {}) as { reportId?: string; title?: string }
@@ -87,10 +89,12 @@ const inspect = ({ database }: ToolScope, { authority }: ResearchWorkspace) =>
   database.read((connection) => {
     const { report_revision_id: publishedReportId } = requireResearchWrite(connection, authority)
     const lost = publishedReportId ? [] : listLostPages(connection, authority)
+    const draft = readReportDraft(connection, authority.taskId)
     return {
       ...CONTRACT,
       publishedReportId,
-      ...readReportDraft(connection, authority.taskId),
+      ...draft,
+      analysis: withChapterNames(draft.analysis, chaptersOf(connection, authority.taskId)),
       ...(lost.length > 0 && { readAgainBeforePublishing: pagesToRead(lost) }),
     }
   })
@@ -125,6 +129,9 @@ function requireOpenTask(connection: Connection, { authority }: ResearchWorkspac
   return task
 }
 
+const chaptersOf = (connection: Connection, taskId: string) =>
+  readTaskSource(connection, taskId)?.chapters ?? []
+
 /** The stored draft with what the call brings laid over it. */
 function nextDraft(connection: Connection, taskId: string, given: Input): ReportDraft {
   const before = readReportDraft(connection, taskId)
@@ -133,9 +140,11 @@ function nextDraft(connection: Connection, taskId: string, given: Input): Report
       modelView: { revision: before.revision },
     })
   }
+  const written =
+    given.analysis && writtenAnalysisSchema(findPlaces(chaptersOf(connection, taskId))).parse(given.analysis)
   return {
     title: given.title?.trim() || before.title,
-    analysis: analysisDraftSchema.parse({ ...before.analysis, ...given.analysis }),
+    analysis: analysisDraftSchema.parse({ ...before.analysis, ...written }),
     revision: before.revision + 1,
   }
 }
@@ -211,8 +220,7 @@ async function publish(
   })
   const { metadata } = publication.analysis
   const language = metadata?.language ?? (isLanguage(config.language) ? config.language : 'en-US')
-  const analysis = withChapterPlaces(publication.analysis, source?.chapters ?? [])
-  const measured = await measureReport({ analysis, material, language }, context.signal)
+  const measured = await measureReport({ analysis: publication.analysis, material, language }, context.signal)
   if ('mismatch' in measured) throw new DocumentError('QUOTATION_MISMATCH', measured.mismatch)
 
   return context.write((connection) => {

@@ -3,7 +3,7 @@ import { chapterName, type Translate } from '../../../../shell/index.ts'
 import type { MeasuredChapter } from './chapter-axis.ts'
 
 type Entity = NonNullable<MarkdownReport['statistics']['entities']>[number]
-type Chapters = readonly Pick<MeasuredChapter, 'ordinal' | 'title'>[]
+type Chapters = readonly Pick<MeasuredChapter, 'ordinal' | 'title' | 'number'>[]
 
 const numbers = new WeakMap<Chapters, ReturnType<typeof chapterNumbers>>()
 

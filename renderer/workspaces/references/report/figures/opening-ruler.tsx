@@ -1,3 +1,4 @@
+import { isPrologue } from '../../../../../shared/novel/index.ts'
 import type { MarkdownReport } from '../../../../../shared/research/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import { useMeasuredWidth } from '../../use-measured-width.ts'
@@ -13,10 +14,10 @@ export function OpeningRuler({ snapshot }: { snapshot: MarkdownReport }) {
   const { t, lang } = useTranslation()
   const [plot, width] = useMeasuredWidth()
   const { chapters, entities = [] } = snapshot.statistics
-  // A title page opens no story.
+  // A title page opens no story, a prologue does.
   const unit = Math.max(
     0,
-    chapters.findIndex(({ ordinal }) => numbersOf(chapters)(ordinal) !== null),
+    chapters.findIndex(({ ordinal, title }) => isPrologue(title) || numbersOf(chapters)(ordinal) !== null),
   )
   const chapter = chapters[unit]
   if (!chapter?.paragraphs?.length) return null
