@@ -23,6 +23,7 @@ export default defineConfig({
         'measure-worker': 'main/research/measure/measure-worker.ts',
         'plain-text-worker': 'main/novel/manuscripts/plain-text-worker.ts',
         'page-worker': 'main/web/pages/page-worker.ts',
+        'results-worker': 'main/web/search/results-worker.ts',
         'source-worker': 'main/novel/manuscripts/source-worker.ts',
         'web-parser-worker': 'main/web/novels/web-parser-worker.ts',
       },

@@ -14,7 +14,7 @@ export interface SessionAttachment {
 }
 
 /** Why the assistant can't read a file. Nothing of it was kept. */
-export type AttachmentRefusal = 'unsupported' | 'locked' | 'damaged' | 'too_large' | 'empty'
+export type AttachmentRefusal = 'unsupported' | 'locked' | 'damaged' | 'too_large' | 'too_long' | 'empty'
 
 export type SavedAttachment =
   | { status: 'saved'; items: SessionAttachment[] }

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { createProject, purgeProject } from '../../novel/index.ts'
+import { archiveOf } from '../../novel/manuscripts/archive-of.ts'
 import { runPlainTextJob } from '../../novel/manuscripts/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
 import { authorSays } from '../record/author-says.ts'
@@ -78,13 +79,16 @@ test('files are listed by age, told to the model with the message that brings th
   expect(existsSync(place)).toBe(false)
 })
 
+const ENDLESS = { name: 'a.xhtml', content: 'Rain.', unpackedBytes: 2 ** 30 }
+
 test.each([
   ['a PDF', 'a.txt', '%PDF-1.7 x', 'unsupported'],
   ['a film', 'a.mp4', new Uint8Array([0, 0, 0, 24, 102, 116, 121, 112, 200]), 'unsupported'],
   ['a document with a password', 'a.docx', lockedDocument(), 'locked'],
   ['half a document', 'a.docx', 'PK\u0003\u0004 and then nothing at all', 'damaged'],
   ['blanks', 'a.txt', ' \n ', 'empty'],
-  ['too much', 'a.txt', new Uint8Array(32 * 1024 * 1024 + 1), 'too_large'],
+  ['too large a file', 'a.txt', new Uint8Array(32 * 1024 * 1024 + 1), 'too_large'],
+  ['a small file with too much in it', 'a.epub', archiveOf([ENDLESS]), 'too_long'],
 ])('%s is refused, and nothing of it is kept', async (_what, name, content, reason) => {
   expect(await save(name, content)).toEqual({ status: 'unreadable', reason })
   expect(await list()).toEqual([])

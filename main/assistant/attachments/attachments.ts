@@ -84,8 +84,8 @@ export function readLanguage(connection: Connection, sessionId: string): Languag
 const REASONS: Partial<Record<string, AttachmentRefusal>> = {
   unsupported_format: 'unsupported',
   encrypted_document: 'locked',
-  document_too_large: 'too_large',
-  timed_out: 'too_large',
+  document_too_large: 'too_long',
+  timed_out: 'too_long',
   empty_document: 'empty',
   unsafe_archive: 'damaged',
   invalid_document: 'damaged',

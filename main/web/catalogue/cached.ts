@@ -12,6 +12,7 @@ import {
 
 /** Milliseconds in which nobody asks for the same again. */
 const FRESH_MS = 12 * 60 * 60 * 1000
+const FRESH_WITH_GAPS_MS = 10 * 60 * 1000
 
 interface Stored<T> {
   value: T
@@ -30,10 +31,17 @@ interface CatalogueRead<T> {
   onFailure?: () => void
 }
 
-/** What was read last, however long ago. */
-export function storedCatalogue<T>(connection: Connection, key: string): Stored<T> | undefined {
+/** What was read last, however long ago. Of what has gaps the rest is asked for again soon. */
+export function storedCatalogue<T>(
+  connection: Connection,
+  key: string,
+  hasGaps: (value: T) => boolean = () => false,
+): Stored<T> | undefined {
   const stored = readDatedSetting(connection, SETTING_KEYS.cataloguePrefix + key)
-  return stored && { value: stored.value as T, isFresh: systemEnv.now() - stored.updatedAt < FRESH_MS }
+  if (!stored) return undefined
+  const value = stored.value as T
+  const age = systemEnv.now() - stored.updatedAt
+  return { value, isFresh: age < (hasGaps(value) ? FRESH_WITH_GAPS_MS : FRESH_MS) }
 }
 
 export const storeCatalogue = (connection: Connection, key: string, value: unknown): void =>

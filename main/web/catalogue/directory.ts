@@ -19,7 +19,10 @@ const MAX_MS = 15_000
 
 interface StoredDirectory {
   books: OfficialBook[]
+  /** Nothing comes behind the last one. */
   isComplete: boolean
+  /** Books between them that could not be read. */
+  leftOut?: number
 }
 
 /** Reads on until it has all, or enough, or has taken too long. */
@@ -40,18 +43,24 @@ export async function fetchDirectory(env = systemEnv): Promise<StoredDirectory> 
     cursor = page.nextCursor
     // Kept as a list without books, it would say for hours that there are none.
     if (!cursor && books.length === 0 && leftOut > 0) throw new Error('No official book can be read.')
-    if (!cursor) return { books, isComplete: true }
+    if (!cursor) return { books, isComplete: true, leftOut }
     if (seen.has(cursor)) throw new Error('The directory of official books goes round in a circle.')
     seen.add(cursor)
-    if (books.length >= MAX_BOOKS || env.monotonic() >= deadline) return { books, isComplete: false }
+    if (books.length >= MAX_BOOKS || env.monotonic() >= deadline) return { books, isComplete: false, leftOut }
   }
 }
 
-const read = (database: LocalDatabase, onFailure?: () => void): Promise<StoredDirectory> =>
-  readCachedCatalogue({ database, key: KEY, fetch: () => fetchDirectory(), onFailure })
+const find = (connection: Connection) =>
+  storedCatalogue<StoredDirectory>(
+    connection,
+    KEY,
+    ({ isComplete, leftOut = 0 }) => !isComplete || leftOut > 0,
+  )
 
-const stored = (database: LocalDatabase) =>
-  database.read((connection) => storedCatalogue<StoredDirectory>(connection, KEY))
+const read = (database: LocalDatabase, onFailure?: () => void): Promise<StoredDirectory> =>
+  readCachedCatalogue({ database, key: KEY, fetch: () => fetchDirectory(), find, onFailure })
+
+const stored = (database: LocalDatabase) => database.read(find)
 
 export async function listOfficialBooks(database: LocalDatabase): Promise<OfficialDirectory> {
   try {

@@ -7,6 +7,7 @@ import { researchSubsystem } from '../../research/index.ts'
 import { accountRuntime, LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { templatesSubsystem } from '../../templates/index.ts'
 import { webSubsystem } from '../index.ts'
+import { storeCatalogue } from './cached.ts'
 import { askCatalogue } from './client.ts'
 import { listOfficialBooks } from './directory.ts'
 import { mapPair } from './pairs.ts'
@@ -87,6 +88,17 @@ test('official reports join the list when they come, and one that was opened sta
   await heard()
   expect(await library()).toMatchObject({ total: 2, cloudStatus: 'partial' })
   vi.restoreAllMocks()
+})
+
+test('the rest of a list that was read in part is asked for again before long', async () => {
+  const half = { books: [], isComplete: false }
+  await database.writeTransaction((connection) => storeCatalogue(connection, 'directory', half))
+  expect(await library()).toMatchObject({ total: 0, cloudStatus: 'partial' })
+  const now = vi.spyOn(systemEnv, 'now').mockReturnValue(Date.now() + 15 * 60 * 1000)
+  expect((await library()).cloudStatus).toBe('loading')
+  await heard()
+  expect(await library()).toMatchObject({ total: 2, cloudStatus: 'available' })
+  now.mockRestore()
 })
 
 test('a service that is out of reach is told once, and asked again only by somebody who wants to know', async () => {

@@ -2,13 +2,8 @@ import type { fetch as undiciFetch } from 'undici'
 import { isRecord, parsedJson } from '../../../shared/json.ts'
 import { findPolicyError, type LookupAll, PUBLIC_URL_MAX_CHARS, untilAborted } from '../../network/index.ts'
 import { createExaGuardedFetch, ExaHttpStatusError } from './hosted-fetch.ts'
-import {
-  normalizeSearchResults,
-  type WebSearchCode,
-  WebSearchError,
-  type WebSearchRequest,
-  type WebSearchResult,
-} from './results.ts'
+import { normalizeSearchResults, type WebSearchRequest, type WebSearchResult } from './results.ts'
+import { type WebSearchCode, WebSearchError } from './search-error.ts'
 
 const EXA_MCP_ENDPOINT = 'https://mcp.exa.ai/mcp'
 const EXA_SEARCH_TOOL_NAME = 'web_search_exa'
@@ -157,6 +152,8 @@ export function rowsFromExaText(text: string): object[] {
   const hits = rows.filter(({ url }) => url)
   if (hits.length) return hits.map((row) => ({ ...row, snippet: row.snippet.join(' ') }))
   return [
-    ...text.matchAll(/\[([^\]\n]+)\]\((https?:\/\/(?:[^()\s]|\([^()\s]*\))+)\)[ \t]*(?:[-–—:][ \t]*)?(.*)/g),
+    ...text.matchAll(
+      /\[([^[\]\n]+)\]\((https?:\/\/(?:[^()\s]|\([^()\s]*\)){1,2048})\)[ \t]*(?:[-–—:][ \t]*)?(.*)/g,
+    ),
   ].map(([, title, url, snippet]) => ({ title, url, snippet }))
 }

@@ -1,7 +1,8 @@
 import { createPageDeadline } from '../pages/deadline.ts'
 import { searchExa } from './hosted.ts'
 import { searchDuckDuckGo } from './results-page.ts'
-import { WebSearchError, type WebSearchRequest, type WebSearchResult } from './results.ts'
+import type { WebSearchRequest, WebSearchResult } from './results.ts'
+import { WebSearchError } from './search-error.ts'
 
 export const WEB_SEARCH_TIMEOUT_MS = 20_000
 

@@ -3,8 +3,10 @@ import type { fetch as undiciFetch } from 'undici'
 import { expect, test } from 'vitest'
 import { createExaGuardedFetch } from './hosted-fetch.ts'
 import { parseExaSearchResult, searchExa } from './hosted.ts'
-import { parseSearchHtml, searchDuckDuckGo } from './results-page.ts'
-import { WebSearchError, type WebSearchResult } from './results.ts'
+import { parseSearchHtml } from './read-hits.ts'
+import { searchDuckDuckGo } from './results-page.ts'
+import type { WebSearchResult } from './results.ts'
+import { WebSearchError } from './search-error.ts'
 import { searchWeb } from './search-web.ts'
 
 const HITS = `Title: Keepers' pay, 1880
@@ -74,14 +76,16 @@ test('of a results page the hits are read, and a page without any says why', () 
     hit('Ad', 'https://shop.com').replace('results_links', 'result--ad'),
     hit('File', '//duckduckgo.com/l/?uddg=ftp%3A%2F%2Flamps.com'),
   ].join('')
-  expect(parseSearchHtml(page, 10)).toEqual([
-    { title: 'Pay', url: 'https://lamps.com/pay', snippet: 'About Pay' },
-    { title: 'Wicks', url: 'https://lamps.com/wicks', snippet: 'About Wicks' },
-  ])
-  expect(parseSearchHtml(page, 1)).toHaveLength(1)
-  expect(parseSearchHtml('<div class="no-results">Nothing</div>', 10)).toEqual([])
-  expect(() => parseSearchHtml(`${page}<form id="challenge-form">`, 10)).toThrow('限流')
-  expect(() => parseSearchHtml('<p>A new layout', 10)).toThrow('无法识别')
+  const read = (html: string, limit = 10) => parseSearchHtml({ html, limit })
+  const pay = { title: 'Pay', url: 'https://lamps.com/pay', snippet: 'About Pay' }
+  const wicks = { title: 'Wicks', url: 'https://lamps.com/wicks', snippet: 'About Wicks' }
+  expect(read(page)).toEqual({ ok: true, results: [pay, wicks] })
+  expect(read(page, 1)).toEqual({ ok: true, results: [pay] })
+  expect(read('<div class="no-results">Nothing</div>')).toEqual({ ok: true, results: [] })
+  const refused = (why: string) => ({ ok: false, message: expect.stringContaining(why) as string })
+  expect(read(`${page}<form id="challenge-form">`)).toEqual(refused('限流'))
+  expect(read('<p>A new layout')).toEqual(refused('无法识别'))
+  expect(read('<i>'.repeat(30_000))).toEqual(refused('过于复杂'))
 })
 
 const answering = (answer: (url: URL, init: RequestInit) => Response) =>

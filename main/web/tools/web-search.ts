@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../../tools/index.ts'
-import { WEB_SEARCH_MAX_LIMIT, WebSearchError } from '../search/results.ts'
+import { WEB_SEARCH_MAX_LIMIT } from '../search/results.ts'
+import { WebSearchError } from '../search/search-error.ts'
 import { searchWeb, WEB_SEARCH_TIMEOUT_MS } from '../search/search-web.ts'
 
 const QUERY_MAX_CHARS = 400

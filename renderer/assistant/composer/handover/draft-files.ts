@@ -79,5 +79,6 @@ const REFUSALS: Record<AttachmentRefusal, MessageKey> = {
   locked: 'ai.assistant.attachments.locked',
   damaged: 'ai.assistant.attachments.damaged',
   too_large: 'ai.assistant.attachments.tooLarge',
+  too_long: 'ai.assistant.books.tooLong',
   empty: 'ai.assistant.attachments.empty',
 }
