@@ -5,7 +5,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Backend, startBackend } from '../../backend/server.ts'
 import { signInInBrowser } from '../../backend/test-browser.ts'
 import { createMemoryHost, type MemoryWindow } from '../../desktop/index.ts'
-import { configureDataProfile, localDataPaths, QUIT_IDLE_CHECK_MS } from '../runtime/index.ts'
+import {
+  configureDataProfile,
+  localDataPaths,
+  QUIT_IDLE_CHECK_MS,
+  SETTING_KEYS,
+  writeSetting,
+} from '../runtime/index.ts'
 import { getAuthoritativeUsage, openAccountServices } from '../shell/index.ts'
 import { MainProcess } from './bootstrap.ts'
 
@@ -147,6 +153,21 @@ test('a window whose text cannot be saved stays open when its author says so', a
   host.author.messageBox = () => 1
   expect(await page.window.closeByAuthor()).toBe(true)
   pages.pop()
+})
+
+test('what was deleted while the clock stood in 2002 is in the trash as soon as the clock is right', async () => {
+  const [page] = pages
+  const { id: projectId } = await page!.ask<{ id: string }>('projectCreate', { title: 'Tides' })
+  const { id } = await page!.ask<{ id: string }>('chapterCreate', { projectId })
+  const at = Date.UTC(2002, 0, 1)
+  await main
+    .requireLocalDatabase()
+    .writeTransaction((db) => writeSetting(db, SETTING_KEYS.lastLookAtTrash, { at, isSure: false }))
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(at)
+  await page!.ask('chapterDelete', { id })
+  clock.mockRestore()
+  host.sleep()
+  await vi.waitFor(async () => expect(await page!.ask('chapterRecoveryList', {})).toHaveLength(1))
 })
 
 /** As the assistant would leave it: at work, in a session of its own. */

@@ -5,7 +5,12 @@ import { connectPreferencePorts } from '../shell/index.ts'
 import { pruneResolvedConflicts } from './conflicts/conflicts.ts'
 import { registerMetadataSyncHandlers } from './health/handlers.ts'
 import { registerHostedBatchHandlers } from './hosted/index.ts'
-import { getActiveCloudSyncSessionManager, installCloudSync, sendLastChanges } from './install.ts'
+import {
+  getActiveCloudSyncSessionManager,
+  installCloudSync,
+  lookThroughTrash,
+  sendLastChanges,
+} from './install.ts'
 import { getVaultOwner } from './outbox/index.ts'
 import { accountRows } from './rows/cycle.ts'
 import { keepUnsentWords } from './rows/keep-unsent.ts'
@@ -18,6 +23,7 @@ export const syncSubsystem: Subsystem = {
   pruneResolvedConflicts,
   registerMetadataSyncHandlers,
   registerHostedBatchHandlers,
+  onResume: lookThroughTrash,
 }
 
 connectPreferencePorts({

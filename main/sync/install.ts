@@ -35,9 +35,13 @@ import { listConvergenceTargets } from './texts/targets.ts'
 import { TrashSweeper } from './trash-sweeper.ts'
 
 let active: CloudSyncSessionManager | undefined
+let trash: TrashSweeper | undefined
 
 /** The mounted account's, for requests of its pages. */
 export const getActiveCloudSyncSessionManager = (): CloudSyncSessionManager | undefined => active
+
+/** A clock that is put right looks like a sleep. Until its dates have moved along, the trash hides what lies there. */
+export const lookThroughTrash = (): void => void trash?.sweep()
 
 /** Starts all that cloud sync does by itself. Until the author has switched it on, that is only to fetch pictures. */
 export function installCloudSync(database: LocalDatabase): void {
@@ -68,7 +72,12 @@ export function installCloudSync(database: LocalDatabase): void {
     database,
     async () => (await manager.getCurrentSession()?.rows.usage())?.observedAt,
   )
-  runtimeShutdownRegistry.registerCycle('recycle-retention', sweeper.start())
+  trash = sweeper
+  const endSweeping = sweeper.start()
+  runtimeShutdownRegistry.registerCycle('recycle-retention', () => {
+    endSweeping()
+    trash = undefined
+  })
   runtimeShutdownRegistry.registerCycle('outbox-tidying', startOutboxTidying(database))
   const rows = {
     mutexKey: 'metadata',

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import {
   type Connection,
   type Env,
+  noteChange,
   readSetting,
   SETTING_KEYS,
   systemEnv,
@@ -38,5 +39,6 @@ export function noteLook(connection: Connection, isSure: boolean, env: Env = sys
     connection
       .prepare(`UPDATE ${table} SET expires_at = min(expires_at + @uncounted, @latest)`)
       .run({ uncounted, latest: at + RETENTION_MS })
+  if (uncounted !== 0) noteChange(connection, null, 'outline')
   return uncounted
 }
