@@ -29,6 +29,8 @@ interface Driver {
   abort: AbortController
   /** Why it was aborted. */
   ending?: RunEnd
+  /** What it is doing, until the model and its tools have let go. */
+  turn?: Promise<RunEnd | null>
   done: Promise<void>
 }
 
@@ -64,11 +66,12 @@ async function drive(runId: string, driver: Driver): Promise<void> {
   const lease = await admitted(abort.signal)
   try {
     while (mayGoOn()) {
-      const end = abort.signal.aborted ? null : await streamAssistantRunTurn(database, runId, abort.signal)
-      const ending = driver.ending ?? end
-      if (!ending) continue
-      await untilStored(database, runId, () => closeRun(database, runId, ending))
-      if (sessionId && ending.terminalKind !== 'interrupted')
+      if (!abort.signal.aborted) driver.turn = streamAssistantRunTurn(database, runId, abort.signal)
+      const end = await driver.turn
+      if (!driver.ending && !end) continue
+      // Its author may still stop it while its end can't be stored.
+      await untilStored(database, runId, () => closeRun(database, runId, (driver.ending ?? end)!))
+      if (sessionId && driver.ending?.terminalKind !== 'interrupted')
         void nameConversation(database, sessionId, runId)
     }
   } finally {
@@ -124,7 +127,10 @@ async function admitted(signal: AbortSignal): Promise<WorkLease | null> {
 const closeRun = (database: LocalDatabase, runId: string, end: RunEnd) =>
   writeRunEvents(database, (connection, append) => closeRunRows(connection, runId, end, append))
 
-/** Stops the run of a conversation for its author; what it has said stays. Answers how it ended, or null without one. */
+/**
+ * Stops the run of a conversation for its author; what it has said stays. Answers how it ended, or null without one. Fails
+ * where that can't be stored, and then the run has stopped all the same: its driver closes it once the disk takes it.
+ */
 export async function stopSessionRun(
   database: LocalDatabase,
   sessionId: string,
@@ -133,18 +139,20 @@ export async function stopSessionRun(
   abortAsides(sessionId)
   const run = database.read((db) => findLiveRun(db, sessionId))
   if (!run || (expectedRunId && run.id !== expectedRunId)) return null
-  await end(run.id, { terminalKind: 'cancelled' })
+  const driver = end(run.id, { terminalKind: 'cancelled' })
+  await driver?.turn
   await closeRun(database, run.id, { terminalKind: 'cancelled' })
+  await driver?.done
   return database.read((db) => findRun(db, run.id)?.status ?? null) as TerminalRunStatus | null
 }
 
-function end(runId: string, ending: RunEnd): Promise<void> | undefined {
+function end(runId: string, ending: RunEnd): Driver | undefined {
   const driver = drivers.get(runId)
   if (!driver) return undefined
   // The first reason counts: a run that the author stopped is not continued after a restart.
   driver.ending ??= ending
   driver.abort.abort()
-  return driver.done
+  return driver
 }
 
 /** Resolves when nobody drives a run any longer: it has ended, or waits. Answers how it stands. */
@@ -157,8 +165,7 @@ export const countDrivenRuns = (): number => drivers.size
 
 /** The program is about to end them. They count as interrupted, and the author can go on with them. */
 export function interruptDrivenRuns(): void {
-  for (const runId of drivers.keys())
-    void end(runId, { terminalKind: 'interrupted', reasonCode: 'forced_quit' })
+  for (const runId of drivers.keys()) end(runId, { terminalKind: 'interrupted', reasonCode: 'forced_quit' })
 }
 
 export async function drivenRunsSettled(): Promise<void> {

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
@@ -98,20 +98,31 @@ test('however often the line fails, there is one answer, with every word once', 
   expect(claims).toHaveLength(1)
 })
 
-test('an answer that can’t be saved for a while ends, says so, and the next message is answered', async () => {
+describe('while nothing can be saved', () => {
   const disk = (statement: string) => database.read((db) => db.exec(statement))
-  answers = [{ text: ['The ferry ', 'left late.'], pauseMs: 150 }, { text: ['At dawn.'] }]
-  await run()
-  disk(
-    `CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, 'full'); END`,
-  )
-  await new Promise((passed) => setTimeout(passed, 700))
-  expect((await summary()).status).toBe('running')
-  disk('DROP TRIGGER full')
-  await until('error')
-  expect(await summary()).toMatchObject({ errorCode: 'save_failed' })
-  await run()
-  await until('completed')
+  beforeEach(async () => {
+    answers = [{ text: ['The ferry ', 'left late.'], pauseMs: 150 }, { text: ['At dawn.'] }]
+    await run()
+    disk(
+      `CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, 'full'); END`,
+    )
+    await new Promise((passed) => setTimeout(passed, 700))
+    expect((await summary()).status).toBe('running')
+  })
+
+  test('an answer can’t end, and says so later; the next message is answered', async () => {
+    disk('DROP TRIGGER full')
+    await until('error')
+    expect(await summary()).toMatchObject({ errorCode: 'save_failed' })
+    await run()
+    await until('completed')
+  })
+
+  test('whoever stops the answer hears at once why it stays open, and later it counts as stopped', async () => {
+    await expect(askAsPage('aiAssistantRunStop', { sessionId: 's' })).rejects.toThrow()
+    disk('DROP TRIGGER full')
+    await until('cancelled')
+  })
 })
 
 test('a wrong key is named as such, and stands nowhere', async () => {
