@@ -1,4 +1,4 @@
-import type { AssetType } from '../story/index.ts'
+import type { AssetOwnText, AssetType } from '../story/index.ts'
 
 /**
  * What a call does to a novel and its world, in the author's terms. Its card shows this and nothing else, so whatever the
@@ -44,7 +44,9 @@ export type ChangedFieldName =
   | 'notes'
   | 'tags'
   | 'importance'
+  /** What only its kind has. Earlier calls named it, and could name several. */
   | 'detail'
+  | AssetOwnText
   | 'relation'
   | 'intent'
   | 'priority'

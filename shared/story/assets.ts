@@ -6,9 +6,8 @@ export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 
 export type AssetType = (typeof ASSET_TYPES)[number]
 
 /** The one text that only assets of this kind have. */
-export const ASSET_OWN_TEXTS: Partial<
-  Record<AssetType, 'taboos' | 'travelNotes' | 'limitations' | 'exceptions' | 'occurredAtText'>
-> = {
+export type AssetOwnText = 'taboos' | 'travelNotes' | 'limitations' | 'exceptions' | 'occurredAtText'
+export const ASSET_OWN_TEXTS: Partial<Record<AssetType, AssetOwnText>> = {
   character: 'taboos',
   location: 'travelNotes',
   item: 'limitations',

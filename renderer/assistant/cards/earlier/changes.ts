@@ -91,18 +91,20 @@ function memoryOf(content: unknown): ChangedThing[] {
 
 function updatedAsset({ args, result }: Told): WorldChange[] {
   if (!textOf(args.assetId) && !textOf(result.name)) return []
-  // A call named no kind; what it changed tells it.
-  const [type, own] = Object.entries(ASSET_OWN_TEXTS).find(([, field]) => textOf(args[field])) ?? []
-  const kind = kindOf(type ?? (args.occurredAtSort === undefined ? 'custom' : 'event'))
   const { name, tags, importance, supplementarySettings: notes } = args
+  const { taboos, travelNotes, limitations, exceptions } = args
+  const occurredAtText = textOf(args.occurredAtText) ?? args.occurredAtSort
+  const ownTexts = fieldsOf({ taboos, travelNotes, limitations, exceptions, occurredAtText })
+  // A call named no kind; what it changed tells it.
+  const [type] = Object.entries(ASSET_OWN_TEXTS).find(([, field]) => field === ownTexts[0]?.field) ?? []
   const fields = fieldsOf({
     name,
     tags: Array.isArray(tags) ? tags.filter(textOf).join(', ') : undefined,
     importance,
     notes,
-    detail: args[own ?? 'occurredAtSort'],
   })
-  return [{ action: 'update', things: [{ kind, name: textOf(result.name) ?? '', fields }] }]
+  const thing = { kind: kindOf(type), name: textOf(result.name) ?? '', fields: [...fields, ...ownTexts] }
+  return [{ action: 'update', things: [thing] }]
 }
 
 /** Without a title it goes by its place. Its volume and the one through whose eyes it is told are named by their ids. */

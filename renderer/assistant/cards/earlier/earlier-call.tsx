@@ -44,7 +44,7 @@ function CallOfToday({ item, draw }: EarlierCallProps) {
   const isRefused = result.success === false || result.status === 'conflict'
   const resultPreview = isRefused ? JSON.stringify({ ...result, ok: false }) : item.resultPreview
   const told: Told = { args: parsedRecord(argsText), result }
-  const today = { ...item, resultPreview, toolName: known ?? readerOf(value) ?? toolName }
+  const today = { ...item, resultPreview, toolName: known ?? readerOf(toolName, value) ?? toolName }
 
   const written = writtenTextOf(toolName, told)
   if (written) {
@@ -88,11 +88,12 @@ interface ReadEarlierProps {
   known: ToolName | undefined
 }
 
-/** There was no such event. */
 const NOTHING = { groups: [], count: 0 }
 
 function ReadEarlier({ item, value, known }: ReadEarlierProps) {
-  const facts = useFacts(value, known) ?? (isRecord(value) && value.event === null ? NOTHING : undefined)
+  // What tells of no event says that there is none.
+  const hasNone = isRecord(value) && item.toolName === 'find_story_events'
+  const facts = useFacts(value, known) ?? (hasNone ? NOTHING : undefined)
   return facts ? <LookedUp item={item} {...facts} /> : <GenericToolRenderer item={item} />
 }
 
@@ -120,11 +121,11 @@ function Changed({ item, told, change, draw }: ChangedProps) {
   })
 }
 
-/** Some tools have left no name: what they gave says which of today's does their work. */
-function readerOf(value: unknown): ToolName | undefined {
+/** Of some tools nobody knows the names any more: what they gave says which of today's does their work. */
+function readerOf(toolName: string, value: unknown): ToolName | undefined {
   if (!isRecord(value)) return undefined
   const [, tool] = READERS.find(([member]) => member in value) ?? []
-  return tool
+  return tool ?? (toolName.includes('event') ? 'find_story_events' : undefined)
 }
 
 const READERS: readonly [member: string, tool: ToolName][] = [

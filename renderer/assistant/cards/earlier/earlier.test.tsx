@@ -80,7 +80,16 @@ test.each<[string, object, unknown, string, string?]>([
     'Rows the ferry.',
   ],
   ['update_asset', { assetId: 'a', occurredAtSort: 0 }, {}, 'Mei changed', 'Story time0'],
+  [
+    'update_asset',
+    { assetId: 'a', taboos: 'Swim.', exceptions: 'In June.' },
+    {},
+    'Mei changed',
+    'Would neverSwim.ExceptionsIn June.',
+  ],
   ['get_event_context', { eventId: 'e' }, { event: null }, '0 found', 'Nothing is recorded yet.'],
+  ['get_event_context', { eventId: 'e' }, {}, '0 found', 'Nothing is recorded yet.'],
+  ['read_events', { eventId: 'e' }, { chain: {} }, '0 found', 'Nothing is recorded yet.'],
   ['update_asset', { assetId: 'a', name: 'May' }, { success: false }, 'Mei not changed', 'May'],
   [
     'upsert_outline',

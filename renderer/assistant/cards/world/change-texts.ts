@@ -1,7 +1,7 @@
 import type { ChangedThing, ChangedFieldName, WorldChange } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
-import type { AssetImportance } from '../../../../shared/story/index.ts'
+import { ASSET_OWN_TEXTS, type AssetImportance, type AssetType } from '../../../../shared/story/index.ts'
 import {
   assetImportanceKeys,
   genreOptions,
@@ -60,15 +60,6 @@ export function changeOf({ interaction, resultPreview }: ToolItem): WorldChange 
   return asked ?? (parsedRecord(resultPreview).change as WorldChange | undefined)
 }
 
-/** The one field that every kind of asset has for itself. */
-const DETAIL_LABELS: Partial<Record<ChangedThing['kind'], MessageKey>> = {
-  character: 'assets.form.taboosLabel',
-  location: 'assets.form.travelNotesLabel',
-  item: 'assets.form.limitationsLabel',
-  rule: 'assets.form.exceptionsLabel',
-  event: 'assets.story.storyTime',
-}
-
 const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, MessageKey> = {
   name: 'assets.table.name',
   aliases: 'assets.workbench.aliasesLabel',
@@ -79,6 +70,11 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
   notes: 'assets.detail.supplementarySettings',
   tags: 'assets.workbench.tagsLabel',
   importance: 'assets.table.importance',
+  taboos: 'assets.form.taboosLabel',
+  travelNotes: 'assets.form.travelNotesLabel',
+  limitations: 'assets.form.limitationsLabel',
+  exceptions: 'assets.form.exceptionsLabel',
+  occurredAtText: 'assets.story.storyTime',
   relation: 'assets.relations.relationName',
   intent: 'ai.assistant.change.field.intent',
   priority: 'ai.assistant.change.field.priority',
@@ -97,7 +93,10 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
 }
 
 export function fieldLabelKey(kind: ChangedThing['kind'] | undefined, field: ChangedFieldName): MessageKey {
-  if (field === 'detail') return (kind && DETAIL_LABELS[kind]) ?? 'assets.form.relationDescriptionLabel'
+  if (field === 'detail') {
+    const own = ASSET_OWN_TEXTS[kind as AssetType]
+    return own ? FIELD_LABELS[own] : 'assets.form.relationDescriptionLabel'
+  }
   if (kind === 'skill-reference' && field === 'body') return 'ai.assistant.document.kind.skillReference'
   if (field !== 'description') return FIELD_LABELS[field]
   if (kind === 'novel') return 'ai.assistant.document.kind.overview'

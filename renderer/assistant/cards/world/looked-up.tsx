@@ -94,6 +94,11 @@ function artifactOf(kind: string, id: unknown, name: unknown, more: object): Art
   return known === undefined ? undefined : { kind, id: known, title: textOf(name), ...more }
 }
 
+/** Rows without a name stand for themselves. */
+const distinct = (rows: readonly Fields[], nameOf: (row: Fields) => unknown): Fields[] => [
+  ...new Map(rows.map((row) => [nameOf(row) ?? row, row])).values(),
+]
+
 export const isImportance = (value: unknown): value is AssetImportance =>
   (ASSET_IMPORTANCES as readonly unknown[]).includes(value)
 
@@ -110,14 +115,15 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
   const assets = recordsOf(parsedRecord(item.resultPreview).items)
-  // Both of its ends may have been read.
-  const relations = [
-    ...new Map(
-      assets
-        .flatMap((asset) => recordsOf(asset.relations))
-        .map((relation) => [relation.relationRef ?? relation, relation]),
-    ).values(),
-  ]
+  // Both ends of a relationship may have been read.
+  const relations = distinct(
+    assets.flatMap((asset) => recordsOf(asset.relations)),
+    ({ relationRef }) => relationRef,
+  )
+  const ended = distinct(
+    assets.flatMap(({ relationshipHistory }) => recordsOf(relationshipHistory).flatMap(endOf)),
+    (end) => JSON.stringify(end),
+  )
   const groups = [
     ...ASSET_TYPES.map((type) =>
       group(
@@ -135,10 +141,7 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
     ),
     group(
       'assets.detail.relatedAssets',
-      [
-        ...relations,
-        ...assets.flatMap(({ relationshipHistory }) => recordsOf(relationshipHistory).flatMap(endOf)),
-      ],
+      [...relations, ...ended],
       ({ sourceName, targetName, relationType, endedIn }) => ({
         words: [`${String(sourceName)} → ${String(targetName)}`],
         notes: endedIn
