@@ -19,6 +19,7 @@ import {
   listLivingSessionRoots,
   listProjectSessionRoots,
   loadToolGroups,
+  novelOfSession,
   purgePitchBriefsForProject,
   reviveSessionTrees,
   takeOnNovel,
@@ -74,7 +75,7 @@ connectNovelPorts({
   purgePitchBriefsForProject,
 })
 
-connectSkillPorts({ findStylesLeftOut })
+connectSkillPorts({ findStylesLeftOut, novelOfSession })
 
 connectTemplatePorts({
   handOverNovel(connection, sessionId, projectId) {

@@ -7,15 +7,15 @@ import {
   activateSkillForProject,
   countProjectsBoundToSkill,
   deactivateSkillForProject,
-  listBoundSkillRowIds,
   listSkillBindings,
 } from './bindings/bindings.ts'
+import { listSessionCommands } from './bindings/session-skills.ts'
 import { resolveTurnSkills } from './bindings/turn-skills.ts'
 import { findNameOfCopy } from './copies/record-copy.ts'
 import { getUserSkillSyncStatus } from './copies/sync-status.ts'
 import { skillPorts } from './ports.ts'
 import { restoreBuiltInAgentSkill } from './shipped/seed-skills.ts'
-import { getAgentSkillById, listAgentSkills, listCommandSkills } from './store/read-skills.ts'
+import { getAgentSkillById, listAgentSkills } from './store/read-skills.ts'
 import { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/author-skills.ts'
 
 type InputOf<K extends keyof SkillRequests> = z.ZodType<SkillRequests[K]['input']>
@@ -60,6 +60,7 @@ const commandsInput = z
   .object({
     scopeType: z.enum(['global', 'project']).optional(),
     projectId: id.nullish(),
+    sessionId: id.optional(),
     locale: language,
   })
   .or(z.undefined()) satisfies InputOf<'agentSkillListInvocableCommands'>
@@ -76,9 +77,9 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
   )
   answer('agentSkillListInvocableCommands', commandsInput, (input) =>
     getDatabase().read((connection) => {
-      const agent = input?.scopeType === 'project' ? 'writing' : 'general'
-      const bound = listBoundSkillRowIds(connection, input?.projectId ?? null)
-      return listCommandSkills(connection, agent, bound, input?.locale)
+      const { scopeType = 'global', projectId = null, sessionId = '', locale } = input ?? {}
+      const novelId = skillPorts.novelOfSession(connection, { sessionId, projectId })
+      return listSessionCommands(connection, { scopeType, novelId }, locale)
     }),
   )
   answer('agentSkillCreate', createInput, ({ id: givenId, ...draft }) =>

@@ -17,6 +17,7 @@ export {
   listSkillBindings,
 } from './bindings/bindings.ts'
 export { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './bindings/budget.ts'
+export { listSessionCommands, skillAgentsOf } from './bindings/session-skills.ts'
 export { findSkillOfRef } from './bindings/skill-ref.ts'
 export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
 export { projectUserSkillContent } from './copies/arriving-copy.ts'
@@ -27,7 +28,6 @@ export {
   type CommandSkill,
   getAgentSkillById,
   listAgentSkills,
-  listCommandSkills,
   resolveSkillRowIdForAgent,
 } from './store/read-skills.ts'
 export {

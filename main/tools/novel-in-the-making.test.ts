@@ -66,13 +66,22 @@ test('a conversation gives the novel that it has made a style of its own', async
   expect(talk.database.read((db) => listBoundSkillRowIds(db, projectId))).toHaveLength(1)
 })
 
-test('a conversation that has made a novel has the skills to write it, and none before', async () => {
+test('a conversation that has made a novel has the skills and commands to write it, and none before', async () => {
   await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  skillsSubsystem.registerAgentSkillHandlers!(() => talk.database)
+  const offered = async () => {
+    const commands = await talk.ask('agentSkillListInvocableCommands', { sessionId: talk.sessionId })
+    return commands.map(({ name }) => name)
+  }
+  expect(await offered()).not.toContain('chapter-plan')
   const read = callOf('read_skill', { names: ['implement-chapter-plan'] })
   await talk.send('A novel', read, novel('Tides'), DONE)
   await talk.settled()
-  await talk.send('Write chapter 1', read, DONE)
+  expect(await offered()).toEqual(expect.arrayContaining(['chapter-plan', 'create-novel']))
+  await talk.send('/chapter-plan for chapter 1', read, DONE)
   await talk.settled()
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(messages.at(-2)!.commandInvocation).toMatchObject({ slug: 'chapter-plan' })
   const answers = talk.results()
   expect(answers[0]).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
   expect(answers.at(-1)).toMatchObject({

@@ -65,7 +65,13 @@ export interface SkillRequests {
   agentSkillDelete: { input: { id: string }; result: { deleted: true } }
   agentSkillRestore: { input: { id: string }; result: SkillDetail }
   agentSkillListInvocableCommands: {
-    input: { scopeType?: 'global' | 'project'; projectId?: string | null; locale?: Language } | void
+    input: {
+      scopeType?: 'global' | 'project'
+      projectId?: string | null
+      /** One outside of novels may have made a novel, and then it also has the commands to write that. */
+      sessionId?: string
+      locale?: Language
+    } | void
     result: InvocableCommand[]
   }
   /** What a skill can ask of an assistant. */

@@ -9,24 +9,24 @@ import { fillCopy, SKILL_COPY } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import {
   type CommandSkill,
-  listBoundSkillRowIds,
-  listCommandSkills,
+  listSessionCommands,
   resolveTurnSkills,
   type TurnSkills,
 } from '../../skills/index.ts'
 import { getActiveAgentCommand, readRunTurnContext } from '../record/index.ts'
 import { roomForNovel } from './model-room.ts'
 
-/** The skill that a slash and this name start in a novel, or outside of all. */
+/** The skill that a slash and this name start in a conversation. */
 export function findCommandSkill(
   connection: Connection,
-  projectId: string | null,
+  { projectId, novelId }: Pick<Turn, 'projectId' | 'novelId'>,
   name: string,
   language: NarrativeLanguage,
 ): CommandSkill | undefined {
-  const agent = projectId === null ? 'general' : 'writing'
-  const bound = listBoundSkillRowIds(connection, projectId)
-  return listCommandSkills(connection, agent, bound, language).find((skill) => skill.name === name)
+  const scopeType = projectId === null ? 'global' : 'project'
+  return listSessionCommands(connection, { scopeType, novelId }, language).find(
+    (skill) => skill.name === name,
+  )
 }
 
 interface Turn {
@@ -49,7 +49,8 @@ export function readTurnSkills(
 ): TurnSkills & { command: string | undefined } {
   const { enabledSkillNames = [], commandInvocation } = readRunTurnContext(connection, runId) ?? {}
   const active = commandInvocation ? null : getActiveAgentCommand(connection, sessionId)
-  const followed = active && findCommandSkill(connection, ownId, active.name, language)
+  const followed =
+    active && findCommandSkill(connection, { projectId: ownId, novelId }, active.name, language)
   const skillsIn = (projectId: string | null) =>
     resolveTurnSkills(connection, {
       agent: projectId === null ? 'general' : 'writing',

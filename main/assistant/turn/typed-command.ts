@@ -1,7 +1,7 @@
 import type { AiAssistantSession, CommandInvocation } from '../../../shared/assistant/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { findCommandSkill } from '../context/skill-context.ts'
-import { beginAgentCommand, CREATE_NOVEL, getActiveAgentCommand } from '../record/index.ts'
+import { beginAgentCommand, CREATE_NOVEL, getActiveAgentCommand, novelOfSession } from '../record/index.ts'
 
 /** A slash at the very beginning, then a name alone: "/etc/hosts" is a path, and no command either without a skill. */
 const TYPED = /^\s*\/([a-z0-9][a-z0-9-]*)(?=\s|$)/
@@ -18,7 +18,8 @@ export function beginTypedCommand(
 ): CommandInvocation | null {
   const slug = TYPED.exec(content)?.[1]
   if (!slug) return null
-  const skill = findCommandSkill(connection, projectId, slug, language)
+  const novelId = novelOfSession(connection, { sessionId: id, projectId })
+  const skill = findCommandSkill(connection, { projectId, novelId }, slug, language)
   if (!skill) return null
   const active = getActiveAgentCommand(connection, id)
   if (active?.name !== CREATE_NOVEL || active.projectId === null) beginAgentCommand(connection, id, slug)

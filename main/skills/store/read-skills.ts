@@ -73,15 +73,15 @@ export interface CommandSkill extends InvocableCommand {
   skillId: string
 }
 
-/** What the author can start with a slash: of each name the skill that answers to it, sorted by name. */
+/** What can be started with a slash: of each name the skill that answers to it, sorted by name. */
 export function listCommandSkills(
   connection: Connection,
-  agent: SkillAgent,
+  agents: readonly SkillAgent[],
   boundSkillIds: readonly string[],
   locale?: Language,
 ): CommandSkill[] {
   const commands = new Map<string, CommandSkill>()
-  for (const row of usableSkills(connection, agent, boundSkillIds)) {
+  for (const row of agents.flatMap((agent) => usableSkills(connection, agent, boundSkillIds))) {
     if (row.can_command === 0 || commands.has(row.name)) continue
     commands.set(row.name, {
       skillId: row.id,

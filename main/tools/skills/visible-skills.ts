@@ -5,8 +5,9 @@ import type { Connection } from '../../runtime/index.ts'
 import {
   listAgentSkills,
   listBoundSkillRowIds,
-  listCommandSkills,
+  listSessionCommands,
   resolveSkillRowIdForAgent,
+  skillAgentsOf,
 } from '../../skills/index.ts'
 
 export const skillAgentOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): SkillAgent =>
@@ -14,12 +15,6 @@ export const skillAgentOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): Skill
 
 /** Outside of novels the author's assistant manages all that its author has written; helpers manage nothing. */
 const managesAll = ({ scopeType, role }: ToolScope): boolean => scopeType === 'global' && role === 'author'
-
-/** A conversation outside of novels also has the skills of the novel that it has made, to write it. */
-const agentsOf = (connection: Connection, scope: ToolScope): SkillAgent[] =>
-  scope.scopeType === 'global' && novelOfSession(connection, scope) !== null
-    ? ['general', 'writing']
-    : [skillAgentOf(scope)]
 
 export const isOwnSkill = (skill: Pick<SkillSummary, 'source' | 'protected'>): boolean =>
   skill.source === 'user' && !skill.protected
@@ -33,7 +28,8 @@ export const listVisibleSkills = (
   scope: ToolScope,
   locale?: SkillLocale,
 ): SkillSummary[] => {
-  const agents = agentsOf(connection, scope)
+  const { scopeType } = scope
+  const agents = skillAgentsOf({ scopeType, novelId: novelOfSession(connection, scope) })
   return listAgentSkills(connection, locale).filter(
     (skill) =>
       !skill.quarantined &&
@@ -44,13 +40,11 @@ export const listVisibleSkills = (
 
 /** Tells which skill a name stands for, and whether that is a command by which the conversation works. */
 export function skillFinder(connection: Connection, scope: ToolScope) {
-  const bound = listBoundSkillRowIds(connection, scope.projectId)
+  const session = { scopeType: scope.scopeType, novelId: novelOfSession(connection, scope) }
   const followed = listFollowedCommands(connection, scope)
-  const commands = listCommandSkills(connection, skillAgentOf(scope), bound).filter(({ name }) =>
-    followed.includes(name),
-  )
-  const agents = agentsOf(connection, scope)
-  const taken = listBoundSkillRowIds(connection, novelOfSession(connection, scope))
+  const commands = listSessionCommands(connection, session).filter(({ name }) => followed.includes(name))
+  const agents = skillAgentsOf(session)
+  const taken = listBoundSkillRowIds(connection, session.novelId)
   return (name: string): { id: string | null; isCommand: boolean } => {
     const command = commands.find((skill) => skill.name === name)
     const ids = agents.map((agent) => resolveSkillRowIdForAgent(connection, name, agent, taken))

@@ -94,7 +94,7 @@ function AuthorsComposer({ sessionId, scope, centered, persistDraft, controls }:
     ({ reading, messages }) => reading === 'ready' && messages.length === 0,
   )
   const compaction = useCompactCommand(sessionId, isNew)
-  const skills = useCommandSkills(scope)
+  const skills = useCommandSkills(sessionId, scope)
   const commands = [...skills, compaction.command]
   const prefill = useComposerPrefill(sessionId, hasContent, field, commands)
   useAiQualityAutoStart(centered && models.model !== undefined && isNew, hasContent || isAnswering)
