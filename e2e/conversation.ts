@@ -79,6 +79,6 @@ export async function openAssistant(page: Page): Promise<void> {
 
 /** How an author says yes or no to a proposal, whatever it is about. */
 export const YES = /^(Approve|Use this version|Change it|Write it like this)$/
-export const NO = /^(Reject|Keep mine|Leave it|Not yet)$/
+export const NO = /^(Reject|Keep mine|Leave it|Leave it empty|Not yet)$/
 
 export const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })

@@ -112,6 +112,14 @@ test.each([
   expect(seen).toEqual(expected)
 })
 
+test('the first text of a chapter is written, and whoever refuses it leaves the chapter empty', async () => {
+  api.getChapterToolPreview.mockResolvedValue({ ...CHANGE, before: '' })
+  const target = { title: 'Rain', preview: { before: '', after: CHANGE.after } }
+  await show({ ...proposal('replace_document', target), argsText: '{"kind":"chapter","name":"Rain"}' })
+  expect(document.body.textContent).toContain('Write Rain')
+  button('Leave it empty')
+})
+
 test('whoever reads the whole text reads on when the change is decided', async () => {
   const rest = Array.from({ length: 20 }, (_, index) => `\nRule ${index}.`).join('')
   api.getChapterToolPreview.mockResolvedValue({
@@ -219,10 +227,12 @@ test.each([
 })
 
 test('a plan that was read, and a relationship that has ended, stand behind their rows', async () => {
-  const chapters = [{ chapterTitle: 'Rain', goal: 'She leaves.', beats: ['Mei packs'], status: 'pending' }]
+  const chapters = [
+    { chapterTitle: 'Rain', goal: 'She leaves.', beats: ['[FULL] Mei packs'], status: 'pending' },
+  ]
   await show(call('read_plan', { resultPreview: JSON.stringify({ chapters }) }))
   fireEvent.click(screen.getAllByRole('button')[0]!)
-  expect(document.body.textContent).toMatch(/Rain.*She leaves\..*Mei packs/)
+  expect(document.body.textContent).toMatch(/Rain.*She leaves\..*Main scene: Mei packs/)
   cleanup()
   const ended = {
     sourceName: 'Mei',
@@ -232,10 +242,15 @@ test('a plan that was read, and a relationship that has ended, stand behind thei
       { action: 'clear', relationType: null, chapter: { number: 7 } },
     ],
   }
-  const items = [{ name: 'Mei', type: 'character', relations: [], relationshipHistory: [ended] }]
+  const items = ['Mei', 'Wren'].map((name) => ({
+    name,
+    type: 'character',
+    relations: [],
+    relationshipHistory: [ended],
+  }))
   await show(call('read_assets', { resultPreview: JSON.stringify({ items }) }))
   fireEvent.click(screen.getAllByRole('button')[0]!)
-  expect(document.body.textContent).toMatch(/Mei → Wren.*sister: ended · Chapter 7/)
+  expect(document.body.textContent!.match(/Mei → Wren.*?sister: ended · Chapter 7/g)).toHaveLength(1)
 })
 
 test('a helper that was approved and could not begin says why', async () => {

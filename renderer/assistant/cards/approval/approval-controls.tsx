@@ -20,10 +20,11 @@ export interface ApprovalDecision {
 }
 
 /** What a yes and a no mean for what is proposed; anything else is approved or rejected. */
-export type Answers = 'prose' | 'change' | 'plan'
+export type Answers = 'prose' | 'first' | 'change' | 'plan'
 
 const ANSWERS: Record<Answers, Record<'yes' | 'no', MessageKey>> = {
   prose: { yes: 'ai.assistant.approval.useVersion', no: 'ai.assistant.approval.keepMine' },
+  first: { yes: 'ai.assistant.approval.useVersion', no: 'ai.assistant.approval.leaveEmpty' },
   change: { yes: 'ai.assistant.approval.change', no: 'ai.assistant.approval.leave' },
   plan: { yes: 'ai.assistant.approval.writeSo', no: 'ai.assistant.approval.notYet' },
 }

@@ -2,9 +2,10 @@ import type { MessageKey } from '../../../shell/index.ts'
 import { toolCard } from '../registry.ts'
 
 export type WriteOutcome = 'changed' | 'same' | 'refused' | 'failed'
-type WriteTexts = Record<'change' | WriteOutcome, MessageKey>
+type WriteTexts = Record<'write' | 'change' | WriteOutcome, MessageKey>
 
 const DOCUMENT: WriteTexts = {
+  write: 'ai.assistant.document.write',
   change: 'ai.assistant.document.change',
   changed: 'ai.assistant.document.changed',
   same: 'ai.assistant.document.same',
@@ -14,6 +15,7 @@ const DOCUMENT: WriteTexts = {
 
 /** What a chapter tells is noted down beside it; the chapter itself stays as it is. */
 const STORY_RECORD: WriteTexts = {
+  write: 'ai.assistant.storyRecord.change',
   change: 'ai.assistant.storyRecord.change',
   changed: 'ai.assistant.storyRecord.changed',
   same: 'ai.assistant.storyRecord.changed',

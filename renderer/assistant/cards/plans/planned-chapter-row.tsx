@@ -16,6 +16,12 @@ const FACTS = {
   advancesPlotlines: 'ai.assistant.plan.plotlines',
 } as const satisfies Partial<Record<keyof PlannedChapter, MessageKey>>
 
+/** How much of the chapter a beat gets, as plans note it down for whoever writes by them. */
+const ROOM: readonly [mark: RegExp, textKey: MessageKey][] = [
+  [/\s*(?:\[FULL\]|【重场】)\s*/, 'ai.assistant.plan.mainBeat'],
+  [/\s*(?:\[BRIEF\]|【略写】)\s*/, 'ai.assistant.plan.briefBeat'],
+]
+
 interface PlannedChapterRowProps {
   chapter: PlannedChapter
   before: PlannedChapter | undefined
@@ -30,10 +36,16 @@ export function PlannedChapterRow({ chapter, before, isWriting, defaultOpen }: P
   const [isOpen, setOpen] = useState(defaultOpen)
   const id = useId()
   const { orderIndex, title, status, goal } = chapter
+  const inWords = (beat: string): string => {
+    const [mark, textKey] = ROOM.find(([known]) => known.test(beat)) ?? []
+    return mark && textKey ? t(textKey, { beat: beat.replace(mark, ' ').trim() }) : beat
+  }
   const facts = Object.entries(FACTS).map(([name, labelKey]): Fact => {
     const member = name as keyof typeof FACTS
     const fact = { labelKey, value: chapter[member], before: before?.[member] }
-    return member === 'beats' ? { ...fact, isOrdered: true } : fact
+    return member === 'beats'
+      ? { ...fact, value: chapter.beats.map(inWords), before: before?.beats.map(inWords), isOrdered: true }
+      : fact
   })
   return (
     <li className="border-t border-(--color-border) py-2 ps-6 first:border-t-0">

@@ -11,6 +11,8 @@ export const plans = {
   'ai.assistant.plan.conflict': 'Conflict',
   'ai.assistant.plan.emotional': 'Feeling',
   'ai.assistant.plan.beats': 'Beats',
+  'ai.assistant.plan.mainBeat': 'Main scene: {beat}',
+  'ai.assistant.plan.briefBeat': 'In passing: {beat}',
   'ai.assistant.plan.forbidden': 'Not told yet',
   'ai.assistant.plan.risks': 'Watch out for',
   'ai.assistant.plan.assets': 'Must appear',

@@ -11,6 +11,8 @@ export const plans = {
   'ai.assistant.plan.conflict': '対立',
   'ai.assistant.plan.emotional': '感情',
   'ai.assistant.plan.beats': 'ビート',
+  'ai.assistant.plan.mainBeat': '見せ場：{beat}',
+  'ai.assistant.plan.briefBeat': '手短に：{beat}',
   'ai.assistant.plan.forbidden': 'まだ明かさないこと',
   'ai.assistant.plan.risks': '気をつけること',
   'ai.assistant.plan.assets': '登場させるもの',

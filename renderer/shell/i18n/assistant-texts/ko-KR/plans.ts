@@ -11,6 +11,8 @@ export const plans = {
   'ai.assistant.plan.conflict': '갈등',
   'ai.assistant.plan.emotional': '감정',
   'ai.assistant.plan.beats': '비트',
+  'ai.assistant.plan.mainBeat': '핵심 장면: {beat}',
+  'ai.assistant.plan.briefBeat': '짧게: {beat}',
   'ai.assistant.plan.forbidden': '아직 밝히지 않을 것',
   'ai.assistant.plan.risks': '주의할 점',
   'ai.assistant.plan.assets': '등장해야 할 것',

@@ -11,6 +11,8 @@ export const plans = {
   'ai.assistant.plan.conflict': 'ความขัดแย้ง',
   'ai.assistant.plan.emotional': 'อารมณ์',
   'ai.assistant.plan.beats': 'จังหวะเรื่อง',
+  'ai.assistant.plan.mainBeat': 'ฉากหลัก: {beat}',
+  'ai.assistant.plan.briefBeat': 'เล่าผ่าน ๆ: {beat}',
   'ai.assistant.plan.forbidden': 'ยังไม่เปิดเผย',
   'ai.assistant.plan.risks': 'สิ่งที่ต้องระวัง',
   'ai.assistant.plan.assets': 'สิ่งที่ต้องปรากฏ',

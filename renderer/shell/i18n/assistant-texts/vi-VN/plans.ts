@@ -11,6 +11,8 @@ export const plans = {
   'ai.assistant.plan.conflict': 'Xung đột',
   'ai.assistant.plan.emotional': 'Cảm xúc',
   'ai.assistant.plan.beats': 'Nhịp truyện',
+  'ai.assistant.plan.mainBeat': 'Cảnh chính: {beat}',
+  'ai.assistant.plan.briefBeat': 'Lướt qua: {beat}',
   'ai.assistant.plan.forbidden': 'Chưa tiết lộ',
   'ai.assistant.plan.risks': 'Cần lưu ý',
   'ai.assistant.plan.assets': 'Phải xuất hiện',

@@ -9,6 +9,8 @@ export const plans = {
   'ai.assistant.plan.conflict': '冲突',
   'ai.assistant.plan.emotional': '情绪',
   'ai.assistant.plan.beats': '节拍',
+  'ai.assistant.plan.mainBeat': '重场：{beat}',
+  'ai.assistant.plan.briefBeat': '略写：{beat}',
   'ai.assistant.plan.forbidden': '先不说',
   'ai.assistant.plan.risks': '要留意',
   'ai.assistant.plan.assets': '要出场的',
