@@ -10,7 +10,7 @@ export const proseLength = (text: string): number =>
 export const paragraphsOf = (passages: readonly string[]): string[] =>
   passages.flatMap((passage) => passage.split(/[\r\n]+/)).filter(HAS_PROSE.test.bind(HAS_PROSE))
 
-const MARK = /^[-–—“「『«‘"]|[”」』»’"]$/g
+const MARK = /^[-–—„“”‚‘「『«»‹›"']|[”“’‘」』»«›‹"']$/g
 
 /** The characters that are spoken, without the marks around them. What is never closed isn't. */
 export const measureReportText = (text: string): number =>
@@ -36,7 +36,7 @@ export function fingerprint(paragraphs: readonly string[]): { paragraphs: number
   return { paragraphs: rows.map(([length]) => length), dialogue: rows.map(([, spoken]) => spoken) }
 }
 
-const CLOSERS = /[”」』"'’）)\s]+$/
+const CLOSERS = /[”“’‘」』»«›‹"'）)\s]+$/
 const ENDINGS: readonly [RegExp, ReportParagraphForm][] = [
   [/[？?]$/, 'question'],
   [/[！!]$/, 'exclaim'],
@@ -46,7 +46,8 @@ const ENDINGS: readonly [RegExp, ReportParagraphForm][] = [
 /** How a chapter begins, or how it ends. */
 export function paragraphForm(paragraph: string, edge: 'start' | 'end'): ReportParagraphForm {
   const text = paragraph.trim()
-  if ((edge === 'start' ? /^[-–—“「『«‘"]/ : /[”」』»"]$|[\p{P}]’$/u).test(text)) return 'dialogue'
+  if ((edge === 'start' ? /^[-–—„“”‚‘「『«»‹›"']/ : /[”“」』»«"]$|\p{P}[’‘›‹']$/u).test(text))
+    return 'dialogue'
   const bare = text.replace(CLOSERS, '')
   return ENDINGS.find(([ending]) => ending.test(bare))?.[1] ?? 'statement'
 }

@@ -7,35 +7,58 @@ export interface QuoteSpan {
   end: number
 }
 
-/** A speech may run over several paragraphs. */
-const QUOTE_PAIRS = [
-  ['“', '”'],
-  ['「', '」'],
-  ['『', '』'],
-  ['«', '»'],
-] as const
-
 /**
  * Marks that say nothing about whether they open or close, or that are apostrophes, too. They are paired within a line: one
- * that was left open would turn speech and narration around to the end of the chapter.
+ * that was left open would turn speech and narration around to the end of the chapter. Between single straight marks, speech
+ * ends with a mark of its own: 'Yes,' she said.
  */
-const QUOTE_IN_LINE = /"[^"\n]*"|‘[^‘\n]*?’(?!\p{L})/gu
+const IN_LINE =
+  /"[^"\n]*"|[‘‚][^‘‚\n]*?[’‘](?!\p{L})|(?<![\p{L}\p{N}])'(?=[^\s'])(?:[^'\n]|(?<=\p{L})'(?=\p{L}))*(?<=\p{P})'(?!\p{L})/gu
+/** In Sweden and Finland, speech ends with the mark with which it begins. */
+const TWICE = { '”': /”[^”\n]*”/g, '»': /»[^»\n]*»/g }
 
 /** Everything between quotation marks, by its beginning. Spans of different marks may lie in each other. */
 export function findQuoteSpans(text: string): QuoteSpan[] {
-  const spans = Array.from(text.matchAll(QUOTE_IN_LINE), ({ index, 0: { length } }) => ({
-    start: index,
-    end: index + length,
-  }))
-  for (const [opening, closing] of QUOTE_PAIRS) {
-    for (let start = text.indexOf(opening); start >= 0;) {
-      const closesAt = text.indexOf(closing, start + 1)
-      if (closesAt < 0) break
-      spans.push({ start, end: closesAt + 1 })
-      start = text.indexOf(opening, closesAt + 1)
-    }
+  const lines = [IN_LINE]
+  if (!/[“„]/.test(text)) lines.push(TWICE['”'])
+  if (!text.includes('«')) lines.push(TWICE['»'])
+  const inLines = lines.flatMap((marks) =>
+    Array.from(text.matchAll(marks), ({ index, 0: { length } }) => ({ start: index, end: index + length })),
+  )
+  const pairs = [
+    ...pairMarks(text, /[「」]/g, (mark) => mark === '「'),
+    ...pairMarks(text, /[『』]/g, (mark) => mark === '『'),
+    // “ ends what „ has begun, and begins speech in other languages.
+    ...pairMarks(text, /[„“”]/g, (mark, open) => mark === '„' || (mark === '“' && open !== '„')),
+    ...pairMarks(text, /[«»]/g, pointedOpening(text, '«', '»')),
+    ...pairMarks(text, /[‹›]/g, pointedOpening(text, '‹', '›')),
+  ]
+  return [...inLines, ...pairs].sort((one, other) => one.start - other.start)
+}
+
+/** Speech may run over several paragraphs, each of which begins with its opening mark again. */
+function pairMarks(
+  text: string,
+  marks: RegExp,
+  opens: (mark: string, open: string | undefined) => boolean,
+): QuoteSpan[] {
+  const spans: QuoteSpan[] = []
+  let open: { mark: string; at: number } | undefined
+  for (const { 0: mark, index } of text.matchAll(marks)) {
+    if (!opens(mark, open?.mark)) {
+      if (open) spans.push({ start: open.at, end: index + 1 })
+      open = undefined
+    } else if (open?.mark !== mark) open = { mark, at: index }
   }
-  return spans.sort((one, other) => one.start - other.start)
+  return spans
+}
+
+/** «So» in French and Russian, »so« in German and Danish: the one that opens stands before a word, behind a blank. */
+function pointedOpening(text: string, left: string, right: string): (mark: string) => boolean {
+  const beginnings = (mark: string) =>
+    text.match(new RegExp(`(?<![^\\s(—–-])${mark}\\s?[\\p{L}\\p{N}…]`, 'gu'))?.length ?? 0
+  const opening = beginnings(right) > beginnings(left) ? right : left
+  return (mark) => mark === opening
 }
 
 /** Many languages begin speech with a dash in a line of its own, and set what the narrator says in between apart likewise. */
