@@ -572,6 +572,37 @@ test('a report from elsewhere is read on after one yes, and a template can be ma
   expect(talk.results().slice(-3)).toMatchObject([{ offset: 0 }, { offset: 5 }, { status: 'editing' }])
 })
 
+test('a template is made of the official report that the message points at, not of one’s own of that name', async () => {
+  const { made } = await publishReport()
+  const { snapshot } = talk.database.read((db) => getResearchReport(db, made.id))!
+  const title = 'The Quay: why it grips'
+  const book = { pairId: 'pair', bookId: 'book', title, author: 'Ann Lee', reportLanguage: 'en-US' }
+  const reportId = await talk.database.writeTransaction((db) =>
+    retainOfficialReport(db, { book: book as OfficialBook, snapshot }),
+  )
+  const reportOf = () =>
+    talk.database.read((db) =>
+      db
+        .prepare(
+          "SELECT report_revision_id FROM deconstruction_tasks WHERE phase = 'template' ORDER BY rowid DESC",
+        )
+        .pluck()
+        .get(),
+    )
+  const authorize = async (args: object) => {
+    const call = { name: 'authorize_research_template', args: { name: title, ...args } }
+    await talk.send('A template of it', { calls: [call] }, { text: ['Soon.'] })
+    await talk.settled()
+    expect(await talk.decide(true)).toBe('completed')
+    return reportOf()
+  }
+  talk.references = [{ type: 'research_report', reportId, sectionId: 'body', label: title }]
+  expect(await authorize({ templateTitle: 'One' })).toBe(reportId)
+  talk.references = []
+  expect(await authorize({ templateTitle: 'Two', origin: 'official' })).toBe(reportId)
+  expect(await authorize({ templateTitle: 'Three' })).toBe(made.id)
+})
+
 test('a message that points at a deleted report is sent, and says so', async () => {
   const reportId = crypto.randomUUID()
   talk.references = [{ type: 'research_report', reportId, sectionId: 'body', label: 'Emma' }]

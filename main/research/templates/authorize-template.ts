@@ -11,6 +11,7 @@ import { assertAuthoringScope, insertTemplateDraft } from './drafts.ts'
 
 const input = z.strictObject({
   name: z.string().min(1).max(300).describe('Exact title of the report'),
+  origin: z.enum(['local', 'official']).optional(),
   filter: z.strictObject({ createdAt: z.int().min(0).optional() }).optional(),
   templateTitle: z.string().trim().min(1).max(300),
 })
@@ -21,11 +22,11 @@ type Input = z.infer<typeof input>
 export const authorizeResearchTemplate = (scope: ToolScope) =>
   defineTool({
     description:
-      'Ask the author for approval before creating a writing template from a published book report. Pass the title of that report and a proposed template title. Approval creates only an editable draft; manage_template writes and publishes it later. With the same template title an unfinished draft goes on.',
+      'Ask the author for approval before creating a writing template from a published book report. Pass title and origin of that report and a proposed template title. Approval creates only an editable draft; manage_template writes and publishes it later. With the same template title an unfinished draft goes on.',
     input,
     target(given) {
       assertAuthoringScope(scope)
-      const { id, title } = scope.database.read((connection) => chooseReport(connection, given))
+      const { id, title } = scope.database.read((connection) => chooseReport(connection, scope, given))
       return {
         path: `app://research-library/local/reports/${id}`,
         title: `${given.templateTitle} ← ${withoutTime(title)}`.slice(0, 300),
@@ -42,10 +43,11 @@ export const authorizeResearchTemplate = (scope: ToolScope) =>
 
 function openDraft(
   connection: Connection,
-  { sessionId, language, runId }: ToolScope & { runId: string },
+  scope: ToolScope & { runId: string },
   given: Input,
 ): { draftId: string; isContinued: boolean } {
-  const report = chooseReport(connection, given)
+  const { sessionId, language, runId } = scope
+  const report = chooseReport(connection, scope, given)
   const { templateTitle: title } = given
   const open = connection
     .prepare(

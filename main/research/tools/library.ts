@@ -3,12 +3,7 @@ import { REPORT_PLACES, researchReportText, withoutTime } from '../../../shared/
 import { LANGUAGES } from '../../../shared/text/index.ts'
 import { DocumentError, enqueueToolObservation, frozenToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import {
-  linkReports,
-  novelOfSession,
-  readRunTurnContext,
-  type ToolInstance,
-} from '../../assistant/record/index.ts'
+import { linkReports, novelOfSession, type ToolInstance } from '../../assistant/record/index.ts'
 import { type LocalDatabase, statement, warnErrorMetadata } from '../../runtime/index.ts'
 import { defineTool, readDocumentWindow } from '../../tools/index.ts'
 import { researchPorts } from '../ports.ts'
@@ -23,6 +18,7 @@ import {
   ownItem,
   readArgumentsOf,
   type ReportItem,
+  reportsPointedAt,
   timeOf,
 } from './report-choice.ts'
 
@@ -123,8 +119,8 @@ export const readResearchReport = (scope: ToolScope) =>
   })
 
 /** Worked out once for each call: between the author's yes and the reading, the directory may change. */
-const choose = ({ database }: ToolScope, call: ToolInstance, given: z.infer<typeof reportInput>) =>
-  frozenToolIntent(database, call, given, () => chooseItem(database, given))
+const choose = (scope: ToolScope, call: ToolInstance, given: z.infer<typeof reportInput>) =>
+  frozenToolIntent(scope.database, call, given, () => chooseItem(scope, given))
 
 /** An official report that nobody has opened on this computer comes from the service, and has no notes. */
 async function readItem(scope: ToolScope, item: ReportItem) {
@@ -171,7 +167,5 @@ const isWrittenHere = ({ database, sessionId }: ToolScope, reportId: string): bo
       ).get(reportId, sessionId) !== undefined,
   )
 
-const isPointedAt = ({ database, runId }: ToolScope, reportId: string): boolean => {
-  const references = runId && database.read((db) => readRunTurnContext(db, runId)?.references)
-  return (references || []).some((one) => one.type === 'research_report' && one.reportId === reportId)
-}
+const isPointedAt = (scope: ToolScope, reportId: string): boolean =>
+  scope.database.read((connection) => reportsPointedAt(connection, scope)).includes(reportId)

@@ -1,6 +1,8 @@
 import type { DirectoryStatus, OfficialBook, PersonalReport } from '../../../shared/research/index.ts'
 import type { Language } from '../../../shared/text/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { readRunTurnContext } from '../../assistant/record/index.ts'
 import type { Connection, LocalDatabase } from '../../runtime/index.ts'
 import { researchPorts } from '../ports.ts'
 import { listOfficialEditions } from '../reports/official.ts'
@@ -90,12 +92,17 @@ export async function listOfficial(
   return { items: editions.map(({ book, reportId }) => officialItem(book, reportId)), status }
 }
 
-export async function chooseItem(database: LocalDatabase, given: ReportName): Promise<ReportItem> {
+export async function chooseItem(scope: ToolScope, given: ReportName): Promise<ReportItem> {
+  const { database } = scope
   const { name, origin: from, filter = {} } = given
   if (from !== 'official') {
-    const own = database.read(readPersonalReports)
-    if (from === 'local' || own.some(({ title }) => isCalled(title, name)))
-      return ownItem(database.read((connection) => chooseReport(connection, given)))
+    const isHere = database.read(
+      (connection) =>
+        readPersonalReports(connection).some(({ title }) => isCalled(title, name)) ||
+        listPointedAt(connection, scope, name).length > 0,
+    )
+    if (from === 'local' || isHere)
+      return ownItem(database.read((connection) => chooseReport(connection, scope, given)))
   }
   const { items, status } = await listOfficial(database)
   const called = items.filter(({ title }) => title === name)
@@ -119,12 +126,13 @@ const undecided = (called: readonly ReportItem[]) =>
   })
 
 /**
- * One of the author's own, by its whole title, or without the time in it as long as that means one report; where none is
- * called so, an official one that they have opened.
+ * The one of that name at which the message points. Else one of the author's own, by its whole title, or without the time in
+ * it as long as that means one report; where none is called so, an official one that they have opened.
  */
 export function chooseReport(
   connection: Connection,
-  { name, filter = {} }: Omit<ReportName, 'origin'>,
+  scope: ToolScope,
+  { name, origin: from, filter = {} }: ReportName,
 ): PersonalReport {
   const fits = (report: PersonalReport) =>
     (filter.author === undefined || filter.author === report.bookAuthor) &&
@@ -132,12 +140,28 @@ export function chooseReport(
     (filter.language === undefined || filter.language === report.language) &&
     (filter.createdAt === undefined || filter.createdAt === report.createdAt)
   const isMeant = ({ title }: PersonalReport) => isCalled(title, name)
-  const own = readPersonalReports(connection).filter(isMeant)
-  const called = own.length > 0 ? own : readKeptReports(connection).filter(isMeant)
+  const pointedAt = from === undefined ? listPointedAt(connection, scope, name) : []
+  const own = from === 'official' ? [] : readPersonalReports(connection).filter(isMeant)
+  const called =
+    [pointedAt, own].find(({ length }) => length > 0) ?? readKeptReports(connection).filter(isMeant)
   const exact = called.filter((report) => report.title === name && fits(report))
   const matching = exact.length > 0 ? exact : called.filter(fits)
   if (matching.length === 1) return matching[0]!
   throw undecided(called.map(ownItem))
 }
+
+function listPointedAt(connection: Connection, scope: ToolScope, name: string): PersonalReport[] {
+  const ids = reportsPointedAt(connection, scope)
+  if (ids.length === 0) return []
+  return [...readPersonalReports(connection), ...readKeptReports(connection)].filter(
+    ({ id, title }) => ids.includes(id) && isCalled(title, name),
+  )
+}
+
+/** The reports that the author's message names. */
+export const reportsPointedAt = (connection: Connection, { runId }: ToolScope): string[] =>
+  ((runId && readRunTurnContext(connection, runId)?.references) || []).flatMap((reference) =>
+    reference.type === 'research_report' ? reference.reportId : [],
+  )
 
 const isCalled = (title: string, name: string) => title === name || title.startsWith(`${name} · `)
