@@ -71,7 +71,10 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
   let unseenDepth = 0
   let tables = 0
   let isText = false
+  let isField = false
   let isProperties = false
+  /** Of the stretch that is being read. */
+  let isItalic = false
   /** How a word is read: in the file it comes before the word, on the page it stands above. */
   let reading = { from: 0, text: '' }
 
@@ -107,15 +110,26 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       case 'outlineLvl':
         paragraph.ownLevel ??= levelFrom(attribute('val'))
         return
+      case 'rStyle':
+        if (!isProperties) isItalic = styleOf(attribute('val') ?? '').isItalic
+        return
       case 'i':
-        paragraph.hasLook ||= !isProperties && !/^(?:0|false|off)$/.test(attribute('val') ?? '')
+        if (!isProperties) isItalic = isOn(attribute)
         return
       case 'hyperlink':
         // Those without an id lead to another place in the document, as in a table of contents.
         paragraph.hasLook ||= attribute('id') !== undefined
         return
+      case 'instrText':
+        isField = true
+        return
+      case 'fldSimple':
+        paragraph.hasLook ||= OUTWARD_LINK.test(attribute('instr') ?? '')
+        return
       case 'pic':
       case 'imagedata':
+      case 'chart':
+      case 'relIds':
         paragraph.hasLook = true
         return
       case 'rt':
@@ -145,6 +159,12 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       case 'pPr':
         isProperties = false
         return
+      case 'r':
+        isItalic = false
+        return
+      case 'instrText':
+        isField = false
+        return
       case 'p': {
         open.pop()
         current = open.at(-1)
@@ -152,6 +172,8 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         paragraph.level = paragraph.ownLevel === undefined ? style.level : paragraph.ownLevel
         paragraph.isContents = style.isContents
         paragraph.isBookTitle = style.isBookTitle
+        paragraph.hasLook ||=
+          style.isItalic && !style.isBookTitle && paragraph.level === null && paragraph.text.trim() !== ''
         if (!paragraph.hasNoEnd) paragraph.text = paragraph.text.trim()
         return
       }
@@ -187,13 +209,21 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       else if (name === 'body' && body === 'inside') body = 'after'
     },
     text(text) {
-      if (isText && unseenDepth === 0 && current) current.text += text
+      if (unseenDepth > 0 || !current) return
+      if (isText) {
+        current.text += text
+        current.hasLook ||= isItalic && text.trim() !== ''
+      } else if (isField) current.hasLook ||= OUTWARD_LINK.test(text)
     },
   })
   return body === 'before' ? refuse('invalid_document') : paragraphs
 }
 
 const NONE: readonly string[] = []
+/** "\\l" means a place in the document itself. */
+const OUTWARD_LINK = /\bHYPERLINK\s+(?!\\l)/
+
+const isOn = (attribute: Attribute): boolean => !/^(?:0|false|off|none)$/.test(attribute('val') ?? '')
 
 function levelFrom(value: string | undefined): number | null | undefined {
   if (value === undefined) return undefined
@@ -201,9 +231,11 @@ function levelFrom(value: string | undefined): number | null | undefined {
 }
 
 /** What a style makes of its paragraphs. */
-type StyleOf = (id: string) => Pick<WordParagraph, 'level' | 'isContents' | 'isBookTitle'>
+type StyleOf = (
+  id: string,
+) => Pick<WordParagraph, 'level' | 'isContents' | 'isBookTitle'> & { isItalic: boolean }
 
-const usualStyle: StyleOf = (id) => ({ level: levelOfStyleName(id), ...roleOf(id) })
+const usualStyle: StyleOf = (id) => ({ level: levelOfStyleName(id), ...roleOf(id), isItalic: false })
 
 function levelOfStyleName(style: string): number | null {
   const digit = /^(?:heading|标题)\s*([1-6])$/i.exec(style)?.[1]
@@ -219,6 +251,7 @@ function readStyles(xml: string): StyleOf {
   interface Style {
     name?: string
     level?: number
+    isItalic?: boolean
     basedOn?: string
   }
   const styles = new Map<string, Style>()
@@ -228,6 +261,7 @@ function readStyles(xml: string): StyleOf {
       if (name === 'style') styles.set(attribute('styleId') ?? '', (style = {}))
       else if (style && name === 'name') style.name ??= attribute('val') ?? ''
       else if (style && name === 'basedOn') style.basedOn ??= attribute('val') ?? ''
+      else if (style && name === 'i') style.isItalic ??= isOn(attribute)
       else if (style && name === 'outlineLvl') {
         const value = attribute('val') ?? ''
         if (/^\d$/.test(value)) style.level ??= Number(value)
@@ -237,18 +271,23 @@ function readStyles(xml: string): StyleOf {
       if (name === 'style') style = undefined
     },
   })
-  const levelOf = (name: string) => {
+  /** What the style says, or the nearest one of those on which it is based. */
+  const inherited = <T>(name: string, read: (id: string) => T | null | undefined): T | null => {
     const seen = new Set<string>()
     for (let id: string | undefined = name; id !== undefined && !seen.has(id); id = styles.get(id)?.basedOn) {
       seen.add(id)
-      const level = styles.get(id)?.level ?? levelOfStyleName(id)
-      if (level !== null) return level
+      const said = read(id)
+      if (said !== null && said !== undefined) return said
     }
     return null
   }
   const known = new Map<string, ReturnType<StyleOf>>()
   return (id) => {
-    const found = known.get(id) ?? { level: levelOf(id), ...roleOf(styles.get(id)?.name ?? id) }
+    const found = known.get(id) ?? {
+      level: inherited(id, (style) => styles.get(style)?.level ?? levelOfStyleName(style)),
+      ...roleOf(styles.get(id)?.name ?? id),
+      isItalic: inherited(id, (style) => styles.get(style)?.isItalic) ?? false,
+    }
     known.set(id, found)
     return found
   }
