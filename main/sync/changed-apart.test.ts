@@ -265,3 +265,16 @@ test('what its author took back of a chapter is still theirs on the other comput
     expect(removedByAuthor).toMatchObject([{ section: 'states', was: 'Anna · health' }])
   }
 })
+
+test('what was told of a chapter is kept where its text never came, if whoever deletes it has not heard of it', async () => {
+  const anna = (train.all('SELECT id FROM assets') as [{ id: string }])[0].id
+  const id = await desk.do((db) => createChapter(db, { projectId, title: 'Five' }).id)
+  for (const computer of [desk, train]) await computer.syncRows()
+  const wet = { assetId: anna, facet: 'health', action: 'set', value: 'wet to the skin' } as const
+  await train.do((db) => recordStateDelta(db, projectId, { ...wet, sourceChapterId: id }))
+  await train.syncRows()
+  await desk.do((db) => deleteChaptersInTransaction(db, [id]))
+  await sync()
+  const kept = train.db.read((db) => listSyncRecovery(db).map((entry) => previewSyncRecovery(db, entry.id)))
+  expect(JSON.stringify(kept)).toContain('wet to the skin')
+})

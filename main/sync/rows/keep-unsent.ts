@@ -40,23 +40,34 @@ function readUnseen(
   table: EntityTable,
   localId: string,
 ): EntityPayload | undefined {
-  const payload = snapshotEntityPayload(connection, table, localId)
-  if (payload?.deleted_at !== null || !AUTHOR_WORDS[table].some((column) => payload[column])) return undefined
+  const payload = readWritten(connection, table, localId)
   const { confirmedWords } = readKnownCopy(connection, owner, table, localId)
-  return hasWordsOf(table, payload, confirmedWords) ? undefined : payload
+  return payload && !hasWordsOf(table, payload, confirmedWords) ? payload : undefined
 }
 
-/** A chapter that goes before its text has come leaves no copy. What was written here about its story is kept by itself. */
-export function keepUnsentFacts(connection: Connection, chapterId: string, env: Env): void {
+/** A living row with words of its author. */
+function readWritten(connection: Connection, table: EntityTable, localId: string): EntityPayload | undefined {
+  const payload = snapshotEntityPayload(connection, table, localId)
+  const isWritten = payload?.deleted_at === null && AUTHOR_WORDS[table].some((column) => payload[column])
+  return isWritten ? payload : undefined
+}
+
+/**
+ * A chapter that goes before its text has come leaves no copy. What was written here about its story is kept by itself, also what
+ * was sent: whoever deleted the chapter may not have heard of it.
+ */
+export function keepOwnFacts(connection: Connection, chapterId: string, env: Env): void {
   const owner = getVaultOwner(connection)
   if (owner === null) return
   const facts = captureRecoveryGraph(connection, chapterId)
   for (const table of Object.keys(facts) as (keyof typeof facts)[])
     for (const fact of facts[table]) {
       const localId = entityIdOf(table, fact)
-      const isOwed = findNewestOperation(connection, table, localId) !== undefined
-      const payload = isOwed && readUnseen(connection, owner, table, localId)
-      if (payload) keepForRecovery(connection, { owner, table, localId, payload }, env)
+      const payload = readWritten(connection, table, localId)
+      const isOwn =
+        findNewestOperation(connection, table, localId) !== undefined ||
+        readKnownCopy(connection, owner, table, localId).attemptedVersion === payload?.version
+      if (payload && isOwn) keepForRecovery(connection, { owner, table, localId, payload }, env)
     }
 }
 

@@ -38,7 +38,7 @@ import {
 } from '../outbox/index.ts'
 import { askForCheck } from '../runs/daily-check.ts'
 import { askAnew, closeConflicts, findConflict, openConflict } from './conflicts.ts'
-import { keepUnsentFacts } from './keep-unsent.ts'
+import { keepOwnFacts } from './keep-unsent.ts'
 import { firstOperationOf, queueWholeRow, readRowToSend } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
 import { followWords, hasSameWords, hasWordsOf, joinRows, sentWordsOf, wordsDigest } from './words.ts'
@@ -266,7 +266,7 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   const { entityType: table, localId } = theirs
   const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
   if (isChapterGoing && !captureChapterRecovery(connection, localId, 'remote-delete', env))
-    keepUnsentFacts(connection, localId, env)
+    keepOwnFacts(connection, localId, env)
   writeRow(connection, theirs, false, env)
   if (!theirs.deleted && mine.deleted_at !== null) {
     callOffDeletion(connection, theirs, env)
