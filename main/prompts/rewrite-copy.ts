@@ -1,4 +1,5 @@
 import type { RewriteOperation, VariationHint } from '../../shared/rewriting/index.ts'
+import type { AssetOwnText } from '../../shared/story/index.ts'
 
 interface RewriteTexts {
   role: string[]
@@ -20,7 +21,7 @@ interface RewriteTexts {
   excerpts: string
   assets: string
   noSetting: string
-  details: Record<'taboos' | 'travelNotes' | 'limitations' | 'exceptions', string>
+  details: Record<Exclude<AssetOwnText, 'occurredAtText'>, string>
   relations: string
   memories: string
   userMemories: string

@@ -1,5 +1,5 @@
 import type { RewritePrivacy, RewriteRequest } from '../../shared/rewriting/index.ts'
-import { ASSET_OWN_TEXTS, type AssetType } from '../../shared/story/index.ts'
+import { ASSET_OWN_TEXTS, type AssetOwnText, type AssetType, ownTextOf } from '../../shared/story/index.ts'
 import { placeBetweenWords } from '../../shared/text/index.ts'
 import { refusal } from '../ipc/index.ts'
 import {
@@ -47,7 +47,7 @@ export interface Surroundings {
 }
 
 interface AssetDetail {
-  kind: 'taboos' | 'travelNotes' | 'limitations' | 'exceptions'
+  kind: Exclude<AssetOwnText, 'occurredAtText'>
   text: string
 }
 
@@ -135,8 +135,7 @@ function findAssets(connection: Connection, request: RewriteRequest) {
 function readDetail(connection: Connection, assetId: string, type: AssetType): AssetDetail | '' {
   const kind = ASSET_OWN_TEXTS[type]
   if (!kind || kind === 'occurredAtText') return ''
-  const { detail } = getTypedDetail(connection, assetId, type)
-  const text = (detail as Partial<Record<AssetDetail['kind'], string | null>> | null)?.[kind]?.trim()
+  const text = ownTextOf(getTypedDetail(connection, assetId, type)).trim()
   return text ? { kind, text } : ''
 }
 

@@ -192,6 +192,7 @@ export {
   assetTypeCatColors,
   assetTypeIcons,
   assetGroupLabelKeys,
+  assetTextLabelKeys,
   assetTypeLabelKeys,
   assetTypeTint,
 } from './story/asset-kinds.ts'

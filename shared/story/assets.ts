@@ -1,19 +1,10 @@
 // What a novel is about: its people, places, things, groups, rules and events.
 
+import type { AssetTypedDetail, AssetTypedDetailPatch, EventDetail } from './asset-details.ts'
 import type { RelationSummary, SourceChapter } from './ledger.ts'
 
 export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 'event', 'custom'] as const
 export type AssetType = (typeof ASSET_TYPES)[number]
-
-/** The one text that only assets of this kind have. */
-export type AssetOwnText = 'taboos' | 'travelNotes' | 'limitations' | 'exceptions' | 'occurredAtText'
-export const ASSET_OWN_TEXTS: Partial<Record<AssetType, AssetOwnText>> = {
-  character: 'taboos',
-  location: 'travelNotes',
-  item: 'limitations',
-  rule: 'exceptions',
-  event: 'occurredAtText',
-}
 
 /** As the models are told; pages have their own texts. */
 export const ASSET_TYPE_LABELS: Record<AssetType, string> = {
@@ -36,36 +27,6 @@ export type AssetScope = (typeof ASSET_SCOPES)[number]
 /** Whether a novel has made an asset its own or only uses it. */
 export const ASSET_LINK_TYPES = ['owned', 'linked'] as const
 export type AssetLinkType = (typeof ASSET_LINK_TYPES)[number]
-
-export interface EventDetail {
-  /** As the story says it; empty when it does not. */
-  occurredAtText: string
-  occurredAtSort: number | null
-  eraId: string | null
-  summary: string
-  canonicalDetail: string | null
-  /** The chapter whose settlement found the event. */
-  sourceChapterId: string | null
-}
-
-interface TypedDetails {
-  character: { taboos: string | null } | null
-  location: { travelNotes: string | null } | null
-  item: { limitations: string | null } | null
-  rule: { exceptions: string | null } | null
-  faction: null
-  custom: null
-  event: EventDetail
-}
-
-/** What only assets of one kind have. */
-export type AssetTypedDetail = { [T in AssetType]: { type: T; detail: TypedDetails[T] } }[AssetType]
-
-/** A change of the typed detail: an absent field keeps what is stored, null clears it. */
-export type AssetTypedDetailPatch = {
-  [T in AssetType]: { type: T; detail?: PatchOf<NonNullable<TypedDetails[T]>> | null }
-}[AssetType]
-type PatchOf<Detail> = { [F in keyof Detail]?: Detail[F] | null }
 
 export interface AssetSummary {
   id: string

@@ -1,3 +1,4 @@
+import { ASSET_OWN_TEXTS, type AssetTypedDetailPatch } from '../story/index.ts'
 import {
   TEMPLATE_ASSET_GROUPS,
   type TemplateAsset,
@@ -58,25 +59,14 @@ export const hasTemplateProducts = (structure: Partial<TemplateStructure>): bool
   templateProductInventory(structure).some(({ kind }) => kind !== 'relationships')
 
 /** What only assets of one kind have, as a novel stores it. */
-export function templateAssetDetail(asset: TemplateAsset) {
-  const { description = '' } = asset
-  switch (asset.type) {
-    case 'character':
-      return { type: asset.type, detail: { taboos: asset.taboos ?? null } }
-    case 'item':
-      return { type: asset.type, detail: { limitations: asset.limitations ?? null } }
-    case 'rule':
-      return { type: asset.type, detail: { exceptions: asset.exceptions ?? null } }
-    case 'location':
-      return { type: asset.type, detail: { travelNotes: asset.travelNotes ?? null } }
-    case 'event':
-      return {
-        type: asset.type,
-        detail: { occurredAtText: asset.occurredAtText ?? '', summary: description },
-      }
-    case 'faction':
-      return undefined
+export function templateAssetDetail(asset: TemplateAsset): AssetTypedDetailPatch {
+  const { type, description = '' } = asset
+  const own = ASSET_OWN_TEXTS[type]
+  const detail = {
+    ...(own && { [own]: asset[own] ?? null }),
+    ...(type === 'event' && { summary: description }),
   }
+  return { type, detail } as AssetTypedDetailPatch
 }
 
 /** What a plotline is for, in one text. */

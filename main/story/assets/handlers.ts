@@ -4,9 +4,11 @@ import {
   ASSET_IMPORTANCES,
   ASSET_LINK_TYPES,
   ASSET_SCOPES,
+  ASSET_TEXTS,
   ASSET_TYPES,
   type AssetDetail,
   type AssetRequests,
+  type AssetType,
   type UpdateAssetInput,
 } from '../../../shared/story/index.ts'
 import { answer, refusal, surfacingLedgerRefusals } from '../../ipc/index.ts'
@@ -29,24 +31,24 @@ const type = z.enum(ASSET_TYPES)
 
 type InputOf<K extends keyof AssetRequests> = z.ZodType<AssetRequests[K]['input']>
 
-const detailOf = <T extends string, S extends z.ZodRawShape>(ofType: T, fields: S) =>
-  z.object({ type: z.literal(ofType), detail: z.object(fields).nullish() })
-const noDetail = <T extends string>(ofType: T) =>
-  z.object({ type: z.literal(ofType), detail: z.null().optional() })
+function detailOf<T extends AssetType, S extends z.ZodRawShape>(ofType: T, others: S) {
+  const texts = Object.fromEntries(ASSET_TEXTS[ofType].map((text) => [text, detailText])) as Record<
+    (typeof ASSET_TEXTS)[T][number],
+    typeof detailText
+  >
+  return z.object({ type: z.literal(ofType), detail: z.object({ ...texts, ...others }).nullish() })
+}
 
 const typedDetail = z.discriminatedUnion('type', [
-  detailOf('character', { taboos: detailText }),
-  detailOf('location', { travelNotes: detailText }),
-  detailOf('item', { limitations: detailText }),
-  detailOf('rule', { exceptions: detailText }),
-  noDetail('faction'),
-  noDetail('custom'),
+  detailOf('character', {}),
+  detailOf('location', {}),
+  detailOf('item', {}),
+  detailOf('faction', {}),
+  detailOf('rule', {}),
+  detailOf('custom', {}),
   detailOf('event', {
-    occurredAtText: detailText,
     occurredAtSort: z.int().nullish(),
     eraId: id.nullish(),
-    summary: detailText,
-    canonicalDetail: detailText,
     sourceChapterId: id.nullish(),
   }),
 ])

@@ -1,87 +1,57 @@
-import type {
-  AssetImportance,
-  AssetType,
-  AssetTypedDetail,
-  AssetTypedDetailPatch,
-  EventDetail,
+import {
+  type AssetImportance,
+  type AssetType,
+  type AssetTypedDetail,
+  type AssetTypedDetailPatch,
+  columnOfDetail,
+  emptyDetailOf,
+  type EventDetail,
 } from '../../../shared/story/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import type { EntityTable } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
 import { saveRow } from '../synced-row.ts'
 
-interface DetailTable {
-  table: EntityTable
-  /** Each field with its column. */
-  columns: Record<string, string>
+const TABLES: Partial<Record<AssetType, EntityTable>> = {
+  character: 'asset_character_details',
+  faction: 'asset_faction_details',
+  event: 'asset_event_details',
+  location: 'asset_location_details',
+  item: 'asset_item_details',
+  rule: 'asset_rule_details',
 }
 
-/** Factions have a table without a column of their own, and custom assets have none. */
-const DETAILS = {
-  character: { table: 'asset_character_details', columns: { taboos: 'taboos' } },
-  location: { table: 'asset_location_details', columns: { travelNotes: 'travel_notes' } },
-  item: { table: 'asset_item_details', columns: { limitations: 'limitations' } },
-  rule: { table: 'asset_rule_details', columns: { exceptions: 'exceptions' } },
-  event: {
-    table: 'asset_event_details',
-    columns: {
-      occurredAtText: 'occurred_at_text',
-      occurredAtSort: 'occurred_at_sort',
-      eraId: 'era_id',
-      summary: 'summary',
-      canonicalDetail: 'canonical_detail',
-      sourceChapterId: 'source_chapter_id',
-    },
-  },
-} satisfies Partial<Record<AssetType, DetailTable>>
-
-const detailsOf = (type: AssetType): DetailTable | undefined =>
-  (DETAILS as Partial<Record<AssetType, DetailTable>>)[type]
-
-export const DETAIL_TABLES = [
-  'asset_character_details',
-  'asset_faction_details',
-  'asset_event_details',
-  'asset_location_details',
-  'asset_item_details',
-  'asset_rule_details',
-] as const satisfies EntityTable[]
+export const DETAIL_TABLES: readonly EntityTable[] = Object.values(TABLES)
 
 type Fields = Record<string, string | number | null>
 
-export function getTypedDetail(connection: Connection, assetId: string, type: AssetType): AssetTypedDetail {
-  const stored = readFields(connection, assetId, detailsOf(type))
-  const detail = type === 'event' ? toEventDetail(stored) : stored
-  return { type, detail } as AssetTypedDetail
-}
+const fieldsOf = (type: AssetType): string[] => Object.keys(emptyDetailOf(type).detail)
 
-/** From a row with the columns of `EVENT_FIELDS`; an event without such a row has an empty detail. */
-export const toEventDetail = (
-  row: { [F in keyof EventDetail]?: EventDetail[F] | null } | null,
-): EventDetail => ({
-  occurredAtText: row?.occurredAtText ?? '',
-  occurredAtSort: row?.occurredAtSort ?? null,
-  eraId: row?.eraId ?? null,
-  summary: row?.summary ?? '',
-  canonicalDetail: row?.canonicalDetail ?? null,
-  sourceChapterId: row?.sourceChapterId ?? null,
-})
-
-function readFields(connection: Connection, assetId: string, details?: DetailTable): Fields | null {
-  if (!details) return null
-  const row = statement(
-    connection,
-    `SELECT ${detailFields(details)} FROM ${details.table} WHERE asset_id = ? AND deleted_at IS NULL`,
-  ).get(assetId) as Fields | undefined
-  return row ?? null
-}
-
-const detailFields = ({ table, columns }: DetailTable): string =>
-  Object.entries(columns)
-    .map(([field, column]) => `${table}.${column} AS ${field}`)
+const selected = (type: AssetType): string =>
+  fieldsOf(type)
+    .map((field) => `${TABLES[type]}.${columnOfDetail(field)} AS ${field}`)
     .join(', ')
 
-export const EVENT_FIELDS = detailFields(DETAILS.event)
+export const EVENT_FIELDS = selected('event')
+
+export function getTypedDetail(connection: Connection, assetId: string, type: AssetType): AssetTypedDetail {
+  if (fieldsOf(type).length === 0) return emptyDetailOf(type)
+  const row = statement(
+    connection,
+    `SELECT ${selected(type)} FROM ${TABLES[type]} WHERE asset_id = ? AND deleted_at IS NULL`,
+  ).get(assetId)
+  return toDetail(type, row as Fields | undefined)
+}
+
+/** From a row with the columns of `EVENT_FIELDS`, or without any of them. */
+export const toEventDetail = (row: object): EventDetail =>
+  toDetail('event', row as Fields).detail as EventDetail
+
+const toDetail = (type: AssetType, row: Fields = {}): AssetTypedDetail => {
+  const empty = Object.entries(emptyDetailOf(type).detail)
+  const detail = Object.fromEntries(empty.map(([field, nothing]) => [field, row[field] ?? nothing]))
+  return { type, detail } as AssetTypedDetail
+}
 
 /**
  * An absent field keeps what is stored, null clears it. An event always has its row, with the weight of the asset:
@@ -96,21 +66,21 @@ export function saveTypedDetail(
   if (patch && patch.type !== asset.type) {
     throw new Error(`Details of the type "${patch.type}" do not fit the type "${asset.type}".`)
   }
-  const details = detailsOf(asset.type)
-  if (!details) return
-  const values = patch ? changedColumns(details, patch.detail) : {}
+  const table = TABLES[asset.type]
+  if (!table) return
+  const values = patch ? changedColumns(patch) : {}
   if (asset.type === 'event') values.importance = asset.importance
-  if (Object.keys(values).length > 0) saveRow(connection, details.table, asset.id, { values }, env)
+  if (Object.keys(values).length > 0) saveRow(connection, table, asset.id, { values }, env)
 }
 
-function changedColumns({ columns }: DetailTable, detail: AssetTypedDetailPatch['detail']): Fields {
+function changedColumns({ type, detail }: AssetTypedDetailPatch): Fields {
   if (detail === undefined) return {}
   const given = detail as Partial<Fields> | null
   const changed: Fields = {}
-  for (const [field, column] of Object.entries(columns)) {
+  for (const field of fieldsOf(type)) {
     const value = given === null ? null : given[field]
     if (value === undefined) continue
-    changed[column] = typeof value === 'string' ? optionalText(value) : value
+    changed[columnOfDetail(field)] = typeof value === 'string' ? optionalText(value) : value
   }
   // The one column that cannot be empty.
   if (changed.summary === null) changed.summary = ''

@@ -1,4 +1,4 @@
-import { ASSET_OWN_TEXTS, type AssetType, EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
+import { type AssetType, EVENT_INVOLVED_RELATION_TYPE, ownTextOf } from '../../../shared/story/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { collectAssetAliases, getTypedDetail } from '../assets/index.ts'
@@ -69,7 +69,7 @@ export function resolveSceneAssets(
         assetId: id,
         ...asset,
         setting: beginningOf(asset.setting, longest),
-        ownText: readOwnText(connection, id, asset.type),
+        ownText: beginningOf(ownTextOf(getTypedDetail(connection, id, asset.type)), SETTING_LENGTH),
         sources: [source],
         aliases: collectAssetAliases(metadata),
       })
@@ -79,13 +79,6 @@ export function resolveSceneAssets(
     assets: [...found.values()].slice(0, MAX_CONTINUITY_ASSETS),
     visible: new Map([...found.values()].map(({ assetId, name }) => [assetId, name])),
   }
-}
-
-function readOwnText(connection: Connection, assetId: string, type: AssetType): string {
-  const field = ASSET_OWN_TEXTS[type]
-  if (!field) return ''
-  const { detail } = getTypedDetail(connection, assetId, type)
-  return beginningOf((detail as Record<string, string | null> | null)?.[field] ?? '', SETTING_LENGTH)
 }
 
 function beginningOf(text: string, length: number): string {

@@ -23,6 +23,25 @@ test('of every synced column with text it is said whether an author writes in it
   expect(forgotten).toEqual([])
 })
 
+/** What only this computer knows, or works out from the rest. */
+const STAY_HERE = `
+  last_synced_at projects.permanently_deleted projects.last_restored_version
+  chapters.content chapters.plain_text chapters.word_count chapters.body_revision chapters.yjs_state
+  chapters.yjs_purged_at chapters.text_hash project_skill_bindings.resolved_skill_id
+  plotlines.status plotlines.current_state plotlines.last_advanced_chapter_id plotlines.last_advanced_order
+  plotlines.start_chapter_id plotlines.expected_resolution_chapter_id plotlines.managed_kind`.split(/\s+/)
+
+test('every other column of a synced table travels', () => {
+  const columnsOf = createEmptyAccountDatabase().prepare('SELECT name FROM pragma_table_info(?)').pluck()
+  const forgotten = Object.values(METADATA_ENTITY_REGISTRY).flatMap(({ table, columns }) =>
+    (columnsOf.all(table) as string[])
+      .filter((column) => !columns.includes(column) && !STAY_HERE.includes(column))
+      .map((column) => `${table}.${column}`)
+      .filter((column) => !STAY_HERE.includes(column)),
+  )
+  expect(forgotten).toEqual([])
+})
+
 const before = {
   title: 'One',
   outline_summary: 'Ebb.',

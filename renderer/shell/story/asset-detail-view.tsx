@@ -1,6 +1,11 @@
 import { Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { AssetDetail, AssetImportance } from '../../../shared/story/index.ts'
+import {
+  ASSET_TEXTS,
+  type AssetDetail,
+  type AssetImportance,
+  textOfDetail,
+} from '../../../shared/story/index.ts'
 import { Button, Heading, VisuallyHidden } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import type { MessageKey } from '../i18n/translate.ts'
@@ -8,7 +13,7 @@ import { type Translate, useTranslation } from '../i18n/use-translation.ts'
 import { formatFriendlyDate } from '../novel/dates.ts'
 import { useClock } from '../novel/use-clock.ts'
 import { AssetAvatar } from './asset-avatar.tsx'
-import { assetTypeLabelKeys } from './asset-kinds.ts'
+import { assetTextLabelKeys, assetTypeLabelKeys } from './asset-kinds.ts'
 
 interface AssetDetailViewProps {
   asset: AssetDetail
@@ -144,28 +149,14 @@ export function renderTypedDetail(
   { typedDetail }: Pick<AssetDetail, 'typedDetail'>,
   t: Translate,
 ): ReactNode {
-  const { type, detail } = typedDetail
-  if (!detail) return null
-  const blocks: [MessageKey, string | null][] =
-    type === 'character'
-      ? [['assets.form.taboosLabel', detail.taboos]]
-      : type === 'location'
-        ? [['assets.form.travelNotesLabel', detail.travelNotes]]
-        : type === 'item'
-          ? [['assets.form.limitationsLabel', detail.limitations]]
-          : type === 'rule'
-            ? [['assets.form.exceptionsLabel', detail.exceptions]]
-            : [
-                ['assets.story.storyTime', detail.occurredAtText],
-                ['assets.story.eventSummary', detail.summary],
-                ['assets.story.canonicalDetail', detail.canonicalDetail],
-              ]
-  return blocks.map(
-    ([key, text]) =>
-      text?.trim() && (
-        <DetailSection key={key} title={t(key)}>
-          <p className="wrap-anywhere whitespace-pre-line">{text.trim()}</p>
+  return ASSET_TEXTS[typedDetail.type].map((field) => {
+    const text = textOfDetail(typedDetail, field).trim()
+    return (
+      text && (
+        <DetailSection key={field} title={t(assetTextLabelKeys[field])}>
+          <p className="wrap-anywhere whitespace-pre-line">{text}</p>
         </DetailSection>
-      ),
-  )
+      )
+    )
+  })
 }

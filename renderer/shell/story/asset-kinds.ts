@@ -1,5 +1,5 @@
 import { CalendarDays, Flag, type LucideIcon, MapPin, Package, Scale, Shapes, UserRound } from 'lucide-react'
-import { ASSET_TYPES, type AssetType } from '../../../shared/story/index.ts'
+import { ASSET_TYPES, type AssetText, type AssetType } from '../../../shared/story/index.ts'
 import type { BadgeVariant } from '../../kit/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 
@@ -37,6 +37,17 @@ export const assetGroupLabelKeys: Record<AssetType, MessageKey> = {
   rule: 'assets.groups.rule',
   event: 'assets.groups.event',
   custom: 'assets.groups.custom',
+}
+
+/** What only assets of one kind have. */
+export const assetTextLabelKeys: Record<AssetText, MessageKey> = {
+  taboos: 'assets.form.taboosLabel',
+  travelNotes: 'assets.form.travelNotesLabel',
+  limitations: 'assets.form.limitationsLabel',
+  exceptions: 'assets.form.exceptionsLabel',
+  occurredAtText: 'assets.story.storyTime',
+  summary: 'assets.story.eventSummary',
+  canonicalDetail: 'assets.story.canonicalDetail',
 }
 
 /** For dots, lines and icons on the page's own ground. */

@@ -1,4 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
+import { ASSET_OWN_TEXTS } from '../../../shared/story/index.ts'
 import {
   listTemplateAssets,
   TEMPLATE_ASSET_GROUPS,
@@ -6,7 +7,7 @@ import {
   type TemplateStructure,
 } from '../../../shared/templates/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
-import { assetTypeIcons, assetTypeLabelKeys } from '../story/asset-kinds.ts'
+import { assetTextLabelKeys, assetTypeIcons, assetTypeLabelKeys } from '../story/asset-kinds.ts'
 import { templateProductKinds } from './product-kinds.ts'
 
 /** One thing that a novel gets from a template, with its texts as they stand there. */
@@ -34,14 +35,6 @@ const itemOf = (key: string | number, name: string, fields: Fields, kindKey?: Me
   kindKey,
   fields: fields.flatMap(([labelKey, text]) => (text?.trim() ? { labelKey, text } : [])),
 })
-
-const DETAILS = {
-  taboos: 'assets.form.taboosLabel',
-  limitations: 'assets.form.limitationsLabel',
-  exceptions: 'assets.form.exceptionsLabel',
-  travelNotes: 'assets.form.travelNotesLabel',
-  occurredAtText: 'assets.story.storyTime',
-} as const satisfies Record<string, MessageKey>
 
 /** All that a novel gets, in the order in which its author looks for it. What there is none of is left out. */
 export function productGroups(structure: Partial<TemplateStructure>): ProductGroup[] {
@@ -94,8 +87,8 @@ export function productGroups(structure: Partial<TemplateStructure>): ProductGro
           itemOf(asset.id ?? index, asset.name, [
             [undefined, asset.description],
             ['templates.field.role', asset.role],
-            ...(Object.keys(DETAILS) as (keyof typeof DETAILS)[]).map(
-              (field) => [DETAILS[field], asset[field]] as const,
+            ...Object.values(ASSET_OWN_TEXTS).map(
+              (field) => [assetTextLabelKeys[field], asset[field]] as const,
             ),
           ]),
         ),

@@ -1,9 +1,10 @@
 import { TEMPLATE_ASSET_GROUPS, type TemplateAssetGroup } from '../../../shared/templates/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import type { Translate } from '../i18n/use-translation.ts'
-import { assetTypeLabelKeys } from '../story/asset-kinds.ts'
+import { assetTextLabelKeys, assetTypeLabelKeys } from '../story/asset-kinds.ts'
 
 const FIELDS: Partial<Record<string, MessageKey>> = {
+  ...assetTextLabelKeys,
   title: 'templates.field.title',
   summary: 'templates.field.summary',
   useCases: 'templates.field.useCases',
@@ -36,11 +37,6 @@ const FIELDS: Partial<Record<string, MessageKey>> = {
   coreConflict: 'ai.assistant.plan.conflict',
   keyClimax: 'templates.field.climax',
   goal: 'templates.field.goal',
-  taboos: 'assets.form.taboosLabel',
-  limitations: 'assets.form.limitationsLabel',
-  exceptions: 'assets.form.exceptionsLabel',
-  travelNotes: 'assets.form.travelNotesLabel',
-  occurredAtText: 'assets.story.storyTime',
 }
 
 /** They only hold others together. */

@@ -1,7 +1,11 @@
+import { columnOfDetail } from '../../../shared/story/index.ts'
 import type { NamedRow } from '../../../shared/sync/conflicts.ts'
-import type { MessageKey, Translate } from '../../shell/index.ts'
+import { assetTextLabelKeys, type MessageKey, type Translate } from '../../shell/index.ts'
 
 const NAMES: Partial<Record<string, MessageKey>> = {
+  ...Object.fromEntries(
+    Object.entries(assetTextLabelKeys).map(([field, key]) => [columnOfDetail(field), key]),
+  ),
   title: 'trash.text.name',
   name: 'trash.text.name',
   display_name: 'trash.text.name',
@@ -18,13 +22,7 @@ const NAMES: Partial<Record<string, MessageKey>> = {
   core_setting: 'assets.detail.coreSetting',
   supplementary_settings: 'assets.detail.supplementarySettings',
   metadata_json: 'trash.text.details',
-  taboos: 'assets.form.taboosLabel',
   voice_style: 'trash.text.voice',
-  travel_notes: 'assets.form.travelNotesLabel',
-  limitations: 'assets.form.limitationsLabel',
-  exceptions: 'assets.form.exceptionsLabel',
-  occurred_at_text: 'assets.story.storyTime',
-  canonical_detail: 'assets.story.canonicalDetail',
   role: 'trash.text.role',
   link_role: 'trash.text.role',
   relation_type: 'assets.relations.relationName',

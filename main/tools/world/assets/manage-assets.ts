@@ -6,6 +6,7 @@ import {
   ASSET_TYPES,
   type AssetType,
   type AssetTypedDetailPatch,
+  ownTextOf,
 } from '../../../../shared/story/index.ts'
 import { DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
@@ -20,7 +21,7 @@ import { hasSeenText, noteSeenText } from '../whole-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { isMoreThan, recordsGoingWith } from './goes-along.ts'
 import { assertAssetBatchNames, assertUniqueUpdateNames, MAX_ASSETS_PER_TOOL_CALL } from './names.ts'
-import { ownTextOf, wholeTextsOf } from './profile.ts'
+import { wholeTextsOf } from './profile.ts'
 
 const text = (max: number) => z.string().max(max).nullish()
 
@@ -221,7 +222,7 @@ function fieldsOf(item: Item, type: AssetType, known?: StoredAsset): ChangedFiel
     ...shownField('aliases', item.aliases, known && { before: known.aliases }),
     ...shownField('setting', item.coreSetting),
     ...shownField('notes', item.supplementarySettings, known && { before: known.supplementarySettings }),
-    ...shownField('detail', item.detailText, known && { before: ownTextOf(type, known.typedDetail) }),
+    ...shownField('detail', item.detailText, known && { before: ownTextOf(known.typedDetail) }),
     ...shownField('tags', item.tags, known && { before: known.tags }),
     ...shownField('importance', item.importance, known && { before: known.importance }),
   ]

@@ -1,9 +1,8 @@
 import {
-  ASSET_OWN_TEXTS,
   type AssetDetail,
   type AssetType,
-  type AssetTypedDetail,
   EVENT_INVOLVED_RELATION_TYPE,
+  ownTextOf,
 } from '../../../../shared/story/index.ts'
 import type { ToolInstance } from '../../../assistant/record/index.ts'
 import { placeBehind } from '../../../novel/index.ts'
@@ -86,15 +85,11 @@ function relationsOf(connection: Connection, projectId: string | null, assetId: 
 }
 
 /** What a change of an asset replaces as a whole, by the fields in which it is sent. */
-export const wholeTextsOf = ({ id, type, aliases, supplementarySettings, typedDetail }: AssetDetail) => ({
+export const wholeTextsOf = ({ id, aliases, supplementarySettings, typedDetail }: AssetDetail) => ({
   aliases: { of: ['assets', id, 'aliases'], text: aliases.join(' · ') },
   supplementarySettings: { of: ['assets', id, 'supplementary-settings'], text: supplementarySettings },
-  detailText: { of: ['assets', id, 'detail'], text: ownTextOf(type, typedDetail) },
+  detailText: { of: ['assets', id, 'detail'], text: ownTextOf(typedDetail) },
 })
-
-/** The text that assets of one type have beside their setting. */
-export const ownTextOf = (type: AssetType, { detail }: AssetTypedDetail): string =>
-  (detail as Record<string, string | null> | null)?.[ASSET_OWN_TEXTS[type]!] ?? ''
 
 /** Notes what the model has before its eyes with a profile: everything but the end of long notes. */
 export function noteShownProfile(

@@ -4,6 +4,7 @@ import { parsedRecord } from '../../../../shared/json.ts'
 import { ASSET_OWN_TEXTS, type AssetImportance, type AssetType } from '../../../../shared/story/index.ts'
 import {
   assetImportanceKeys,
+  assetTextLabelKeys,
   genreOptions,
   type MessageKey,
   PROJECT_LANGUAGE_OPTIONS,
@@ -61,6 +62,7 @@ export function changeOf({ interaction, resultPreview }: ToolItem): WorldChange 
 }
 
 const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, MessageKey> = {
+  ...assetTextLabelKeys,
   name: 'assets.table.name',
   aliases: 'assets.workbench.aliasesLabel',
   genre: 'dashboard.createNovel.genreLabel',
@@ -70,11 +72,6 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
   notes: 'assets.detail.supplementarySettings',
   tags: 'assets.workbench.tagsLabel',
   importance: 'assets.table.importance',
-  taboos: 'assets.form.taboosLabel',
-  travelNotes: 'assets.form.travelNotesLabel',
-  limitations: 'assets.form.limitationsLabel',
-  exceptions: 'assets.form.exceptionsLabel',
-  occurredAtText: 'assets.story.storyTime',
   relation: 'assets.relations.relationName',
   intent: 'ai.assistant.change.field.intent',
   priority: 'ai.assistant.change.field.priority',

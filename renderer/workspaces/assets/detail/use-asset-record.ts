@@ -5,7 +5,7 @@ import type {
   KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
 import { quillVane, useRead } from '../../../shell/index.ts'
-import { assetTypeHasDurableState } from '../form/typed-detail.ts'
+import { assetTypeHasDurableState } from '../form/asset-form.ts'
 
 /** What was read; "failed" when it could not be, and absent when there is nothing of the kind to ask for. */
 export type Part<Value> = { value: Value } | 'failed' | undefined

@@ -1,14 +1,14 @@
-import type {
-  AssetDetail,
-  AssetImportance,
-  AssetStateProjection,
-  AssetType,
-  AssetTypedDetail,
-  ClaimStance,
-  KnowledgeEntry,
+import {
+  type AssetDetail,
+  type AssetImportance,
+  type AssetStateProjection,
+  type AssetType,
+  type AssetTypedDetail,
+  type ClaimStance,
+  emptyDetailOf,
+  type KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
 import type { AssetRecord, Part } from '../detail/use-asset-record.ts'
-import { createEmptyTypedDetail } from './typed-detail.ts'
 
 // What the author fills in to make or change an asset. A save compares it with what it was when it opened and sends
 // only what the author changed: the assistant and other windows may have written meanwhile.
@@ -62,6 +62,9 @@ export interface KnowledgeRow {
   removed: boolean
 }
 
+/** Rules hold, and events are the change. */
+export const assetTypeHasDurableState = (type: AssetType): boolean => type !== 'rule' && type !== 'event'
+
 export const createAssetForm = (type: AssetType, linkedProjectId: string | null): AssetForm => ({
   type,
   name: '',
@@ -70,7 +73,7 @@ export const createAssetForm = (type: AssetType, linkedProjectId: string | null)
   supplementarySettings: '',
   tags: [],
   importance: 3,
-  typedDetail: createEmptyTypedDetail(type),
+  typedDetail: emptyDetailOf(type),
   otherDetails: {},
   removesCover: false,
   initialRelations: [],
@@ -139,7 +142,7 @@ export const newKnowledgeRow = (): KnowledgeRow => ({
 export const changeKind = (form: AssetForm, type: AssetType): AssetForm => ({
   ...form,
   type,
-  typedDetail: form.otherDetails[type] ?? createEmptyTypedDetail(type),
+  typedDetail: form.otherDetails[type] ?? emptyDetailOf(type),
   otherDetails: { ...form.otherDetails, [form.type]: form.typedDetail },
 })
 

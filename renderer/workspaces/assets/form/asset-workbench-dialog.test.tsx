@@ -1,8 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import type { AssetDetail } from '../../../../shared/story/index.ts'
-import { createEmptyTypedDetail } from './typed-detail.ts'
+import { type AssetDetail, emptyDetailOf } from '../../../../shared/story/index.ts'
 import { useAssetEditing } from './use-asset-editing.tsx'
 
 const { bridge, library } = vi.hoisted(() => {
@@ -52,7 +51,7 @@ const curfew = {
   supplementarySettings: '',
   tags: [],
   importance: 3,
-  typedDetail: createEmptyTypedDetail('rule'),
+  typedDetail: emptyDetailOf('rule'),
 } as unknown as AssetDetail
 
 function Editing({ id }: { id: string | undefined }) {

@@ -1,4 +1,10 @@
-import type { AssetDetail, AssetTypedDetail, AssetTypedDetailPatch } from '../../../../shared/story/index.ts'
+import {
+  ASSET_TEXTS,
+  type AssetDetail,
+  type AssetText,
+  type AssetTypedDetail,
+  type AssetTypedDetailPatch,
+} from '../../../../shared/story/index.ts'
 import { hidesNews, type OwnUnsaved } from '../../../shell/index.ts'
 import type { AssetForm } from './asset-form.ts'
 import { type FormChanges, type KeptForm, restoreForm } from './kept-forms.ts'
@@ -7,17 +13,15 @@ import { changedFields } from './save-asset.ts'
 // While a form is open, the assistant and other windows write, too. Before it is saved, the form catches up with them.
 
 /** Too long for one of two versions to go unseen. */
-const LONG_TEXTS = [
+type LongText = 'coreSetting' | 'supplementarySettings' | Exclude<AssetText, 'occurredAtText'>
+const LONG_TEXTS: LongText[] = [
   'coreSetting',
   'supplementarySettings',
-  'taboos',
-  'travelNotes',
-  'limitations',
-  'exceptions',
-  'summary',
-  'canonicalDetail',
-] as const
-export type LongTexts = Partial<Record<(typeof LONG_TEXTS)[number], string>>
+  ...Object.values(ASSET_TEXTS)
+    .flat()
+    .filter((text) => text !== 'occurredAtText'),
+]
+export type LongTexts = Partial<Record<LongText, string>>
 
 export interface CaughtUp {
   /** What the form would hold, had it been opened now. */

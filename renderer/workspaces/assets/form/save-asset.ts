@@ -2,13 +2,13 @@ import {
   type AssetDetail,
   type AssetTypedDetailPatch,
   type AuthorStateEdit,
+  emptyDetailOf,
   type KnowledgeEntry,
   MAX_AUTHOR_STATE_ROWS,
   type UpdateAssetInput,
 } from '../../../../shared/story/index.ts'
 import { quillVane } from '../../../shell/index.ts'
-import { type AssetForm, isChangedState, type KnowledgeRow } from './asset-form.ts'
-import { assetTypeHasDurableState, createEmptyTypedDetail } from './typed-detail.ts'
+import { type AssetForm, assetTypeHasDurableState, isChangedState, type KnowledgeRow } from './asset-form.ts'
 
 // Every step may be done a second time without harm: after a failure the author presses the same button again.
 
@@ -103,7 +103,7 @@ export function changedFields(opened: AssetForm, form: AssetForm): Omit<UpdateAs
 /** An asset that is of a former kind again still has what was written of it then, wherever nothing new is. */
 function changedDetail(opened: AssetForm, { typedDetail }: AssetForm): AssetTypedDetailPatch | undefined {
   const { type } = typedDetail
-  const known = type === opened.typedDetail.type ? opened.typedDetail : createEmptyTypedDetail(type)
+  const known = type === opened.typedDetail.type ? opened.typedDetail : emptyDetailOf(type)
   const before = (known.detail ?? {}) as Record<string, unknown>
   const detail = Object.fromEntries(
     Object.entries(typedDetail.detail ?? {}).filter(

@@ -1,13 +1,14 @@
 import {
   ASSET_IMPORTANCES,
-  type AssetType,
+  ASSET_TEXTS,
   type AssetTypedDetail,
   type EventDetail,
+  textOfDetail,
 } from '../../../../../shared/story/index.ts'
 import { TextInput } from '../../../../kit/index.ts'
 import {
   assetImportanceKeys,
-  type MessageKey,
+  assetTextLabelKeys,
   quillVane,
   Selector,
   Textarea,
@@ -63,12 +64,14 @@ export function AssetFormCoreFields({
         />
       )}
       <div className="flex items-start gap-4">
-        <AssetEntityDetailFields
-          value={typedDetail}
-          unseen={unseen}
-          isDisabled={isDisabled}
-          onChange={changeDetail}
-        />
+        {typedDetail.type !== 'event' && (
+          <AssetEntityDetailFields
+            value={typedDetail}
+            unseen={unseen}
+            isDisabled={isDisabled}
+            onChange={changeDetail}
+          />
+        )}
         <div data-tour={TOUR_TARGETS.assetFieldImportance} className="shrink-0">
           <Selector
             label={t('assets.table.importance')}
@@ -105,16 +108,8 @@ export function AssetFormCoreFields({
   )
 }
 
-/** The one text that only assets of these kinds have. */
-const ENTITY_DETAILS: Partial<Record<AssetType, { field: keyof LongTexts; labelKey: MessageKey }>> = {
-  character: { field: 'taboos', labelKey: 'assets.form.taboosLabel' },
-  location: { field: 'travelNotes', labelKey: 'assets.form.travelNotesLabel' },
-  item: { field: 'limitations', labelKey: 'assets.form.limitationsLabel' },
-  rule: { field: 'exceptions', labelKey: 'assets.form.exceptionsLabel' },
-}
-
 interface AssetEntityDetailFieldsProps {
-  value: AssetTypedDetail
+  value: Exclude<AssetTypedDetail, { type: 'event' }>
   unseen: LongTexts
   isDisabled: boolean
   onChange: (detail: AssetTypedDetail) => void
@@ -122,24 +117,22 @@ interface AssetEntityDetailFieldsProps {
 
 function AssetEntityDetailFields({ value, unseen, isDisabled, onChange }: AssetEntityDetailFieldsProps) {
   const { t } = useTranslation()
-  const { type } = value
-  const detail = ENTITY_DETAILS[type]
-  if (!detail) return null
-  const { field, labelKey } = detail
-  const text = (value.detail as Record<string, string | null> | null)?.[field]
-  return (
+  return ASSET_TEXTS[value.type].map((field) => (
     <Textarea
-      label={t(labelKey)}
-      labelTooltip={t(`assets.workbench.detailHint.${type as 'character' | 'location' | 'item' | 'rule'}`)}
+      key={field}
+      label={t(assetTextLabelKeys[field])}
+      labelTooltip={t(`assets.workbench.detailHint.${field}`)}
       width="100%"
       rows={2}
-      value={text ?? ''}
+      value={textOfDetail(value, field)}
       unseen={unseen[field]}
       isDisabled={isDisabled}
-      onChange={(written) => onChange({ type, detail: { [field]: written || null } } as AssetTypedDetail)}
+      onChange={(text) =>
+        onChange({ ...value, detail: { ...value.detail, [field]: text || null } } as AssetTypedDetail)
+      }
       className="min-w-0 grow"
     />
-  )
+  ))
 }
 
 interface AssetStoryDetailFieldsProps {

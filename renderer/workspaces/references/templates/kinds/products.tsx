@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { memo } from 'react'
+import { ASSET_OWN_TEXTS } from '../../../../../shared/story/index.ts'
 import {
   listTemplateAssets,
   SECTION_CATEGORIES,
@@ -15,6 +16,7 @@ import {
 } from '../../../../../shared/templates/index.ts'
 import { DropdownMenu } from '../../../../kit/index.ts'
 import {
+  assetTextLabelKeys,
   assetTypeIcons,
   assetTypeLabelKeys,
   type MessageKey,
@@ -150,14 +152,13 @@ export function Plotlines({ draft: { structure } }: KindProps) {
   )
 }
 
-const ASSET_TEXTS: Partial<Record<TemplateAsset['type'], TextFields>> = {
-  character: [['taboos', 'assets.form.taboosLabel']],
-  item: [['limitations', 'assets.form.limitationsLabel']],
-  rule: [['exceptions', 'assets.form.exceptionsLabel']],
-  location: [['travelNotes', 'assets.form.travelNotesLabel']],
-  event: [['occurredAtText', 'assets.story.storyTime']],
+function assetTexts(type: TemplateAsset['type']): TextFields {
+  const own = ASSET_OWN_TEXTS[type]
+  return [
+    ['description', 'assets.detail.coreSetting'],
+    ...(own ? [[own, assetTextLabelKeys[own]] as const] : []),
+  ]
 }
-const DESCRIPTION: TextFields = [['description', 'assets.detail.coreSetting']]
 
 export function Assets({ draft: { structure } }: KindProps) {
   const { t } = useTranslation()
@@ -215,7 +216,7 @@ const Asset = memo(function Asset({ asset, at }: { asset: TemplateAsset; at: str
         <TemplateField at={`${at}.name`} label={t('assets.table.name')} value={asset.name} />
         <TemplateField at={`${at}.role`} label={t('templates.field.role')} value={asset.role} />
       </Pair>
-      <Texts at={at} item={asset} fields={[...DESCRIPTION, ...(ASSET_TEXTS[asset.type] ?? [])]} />
+      <Texts at={at} item={asset} fields={assetTexts(asset.type)} />
     </Entry>
   )
 })
