@@ -17,6 +17,7 @@ const REACHES = {
 
 const SUBJECTS = {
   main: [
+    'texts',
     'runtime',
     'ipc',
     'network',

@@ -1,6 +1,6 @@
 // Finds texts that a language lacks, texts that two sections define, and texts whose placeholders differ from the
-// Chinese ones, which define the catalogue. Also keeps the names of buttons in the assistant's guide as the pages have
-// them; `--write` takes over what has changed.
+// Chinese ones, which define the catalogue: on the pages and in the main process. Also keeps the names of buttons in the
+// assistant's guide as the pages have them; `--write` takes over what has changed.
 
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -31,12 +31,24 @@ const placeholders = (text) =>
 const hasLostNumber = (text) =>
   [...text.matchAll(/\{(\w+)\|/g)].some(([, name]) => !text.includes(`{${name}}`))
 
+/** What the main process says, in the shape of the pages' texts: each under the path to it. */
+async function readMainTexts() {
+  const { module } = await runnerImport(join(root, 'main/texts/index.ts'), { configFile: false })
+  return Object.fromEntries(
+    Object.entries(module.TEXTS).map(([language, texts]) => [language, Object.fromEntries(flat(texts))]),
+  )
+}
+
+const flat = (texts, path = 'main') =>
+  Object.entries(texts).flatMap(([name, text]) =>
+    typeof text === 'string' ? [[`${path}.${name}`, text]] : flat(text, `${path}.${name}`),
+  )
+
 const files = await readTexts()
 const faults = []
 const languages = readdirSync(join(folder, FOLDERS[0])).filter((name) => name !== SOURCE)
-for (const [name, language] of FOLDERS.flatMap((name) => languages.map((language) => [name, language]))) {
-  const source = files[`/${name}/${SOURCE}/index.ts`].default
-  const texts = files[`/${name}/${language}/index.ts`].default
+
+function compare(language, source, texts) {
   for (const [key, original] of Object.entries(source)) {
     const text = texts[key]
     if (!text) faults.push(`${language}: "${key}" is missing`)
@@ -50,6 +62,17 @@ for (const [name, language] of FOLDERS.flatMap((name) => languages.map((language
   for (const key of Object.keys(texts)) {
     if (!(key in source)) faults.push(`${language}: "${key}" does not exist in ${SOURCE}`)
   }
+}
+
+const mainTexts = await readMainTexts()
+for (const language of languages) {
+  for (const name of FOLDERS)
+    compare(
+      language,
+      files[`/${name}/${SOURCE}/index.ts`].default,
+      files[`/${name}/${language}/index.ts`].default,
+    )
+  compare(language, mainTexts[SOURCE], mainTexts[language])
 }
 /** In the catalogue the later of two sections would win, and nobody would see why the other text is not shown. */
 const places = new Map()

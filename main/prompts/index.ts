@@ -2,7 +2,7 @@
 export { assistantRuntimeCopy } from './runtime-copy.ts'
 export * from './beat-copy.ts'
 export * from './draft-copy.ts'
-export * from './fill-copy.ts'
+export { fillCopy } from '../texts/index.ts'
 export { FOLLOWUP_COPY, HELPER_COPY, HELPER_MAIL, HELPER_NEWS } from './helper-copy.ts'
 export { ENGLISH_GENRES, MANUSCRIPT_LANGUAGE } from './novel-copy.ts'
 export * from './review-copy.ts'

@@ -1,6 +1,5 @@
 import { z } from 'zod'
-import type { DesktopHost, MessageBox } from '../../desktop/index.ts'
-import type { Language } from '../../shared/text/index.ts'
+import type { DesktopHost } from '../../desktop/index.ts'
 import { answer, noInput } from '../ipc/index.ts'
 import {
   ACCOUNT_SWITCH_DEADLINE_MS,
@@ -13,6 +12,7 @@ import {
   systemEnv,
 } from '../runtime/index.ts'
 import type { AppWindow, AppWindows, AuthService } from '../shell/index.ts'
+import { TEXTS } from '../texts/index.ts'
 import { hasReadyPage, markPageReady } from './page-readiness.ts'
 
 const LEASE_POLL_MS = 50
@@ -163,7 +163,7 @@ export class AccountTransition {
 
   async #showFailure(): Promise<void> {
     const { host, windows } = this.#steps
-    const copy = FAILURE[dialogLanguage(host.locale)]
+    const copy = TEXTS[dialogLanguage(host.locale)].accountSwitch
     await host.showMessage({ kind: 'error', ...copy }, windows.all.at(0)?.host).catch(() => {})
   }
 }
@@ -183,38 +183,4 @@ async function drain(lifecycle: RuntimeLifecycle): Promise<void> {
   if (result.status !== 'closed' || runtimeAdmissionGate.countLeases() > 0) {
     throw new Error('ACCOUNT_RUNTIME_DRAIN_FAILED')
   }
-}
-
-const FAILURE: Record<Language, Pick<MessageBox, 'title' | 'message' | 'buttons'>> = {
-  'zh-CN': {
-    title: '账号切换未完成',
-    message: '当前工作区已锁定，本地资料已保留。请重新启动应用。',
-    buttons: ['好'],
-  },
-  'en-US': {
-    title: 'Account switch could not finish',
-    message: 'The workspace is locked. Local data was retained. Please restart the app.',
-    buttons: ['OK'],
-  },
-  'ja-JP': {
-    title: 'アカウントの切り替えを完了できませんでした',
-    message:
-      '今の作業画面はロックされています。このコンピューターのデータは残っています。アプリを再起動してください。',
-    buttons: ['OK'],
-  },
-  'ko-KR': {
-    title: '계정 전환을 마치지 못했습니다',
-    message: '지금 작업 화면은 잠겨 있습니다. 이 컴퓨터의 데이터는 그대로 있습니다. 앱을 다시 시작하세요.',
-    buttons: ['확인'],
-  },
-  'vi-VN': {
-    title: 'Chưa chuyển xong tài khoản',
-    message: 'Không gian làm việc đã bị khóa. Dữ liệu trên máy này vẫn còn. Vui lòng khởi động lại ứng dụng.',
-    buttons: ['OK'],
-  },
-  'th-TH': {
-    title: 'สลับบัญชีไม่สำเร็จ',
-    message: 'พื้นที่ทำงานถูกล็อก ข้อมูลในเครื่องนี้ยังอยู่ครบ โปรดเริ่มแอปใหม่',
-    buttons: ['ตกลง'],
-  },
 }

@@ -1,6 +1,5 @@
-import type { DesktopHost, MessageBox } from '../../desktop/index.ts'
+import type { DesktopHost } from '../../desktop/index.ts'
 import type { FreezeReason } from '../../shared/device/index.ts'
-import type { Language } from '../../shared/text/index.ts'
 import {
   type AssistantQuitCoordinator,
   authorLanguage,
@@ -9,6 +8,7 @@ import {
   systemEnv,
 } from '../runtime/index.ts'
 import type { AppWindow, AppWindows } from '../shell/index.ts'
+import { TEXTS } from '../texts/index.ts'
 import type { AccountTransition } from './account-transition.ts'
 import type { EditorSaves } from './editor-saves.ts'
 
@@ -191,7 +191,7 @@ export class Application {
   async saveEditors(windows: readonly AppWindow[] = this.#parts.windows.all): Promise<boolean> {
     const { host, editors } = this.#parts
     if (await editors.prepare(windows)) return true
-    const copy = UNSAVED[authorLanguage(host.locale)]
+    const copy = TEXTS[authorLanguage(host.locale)].unsaved
     const answer = await host
       .showMessage({ kind: 'warning', ...copy, defaultButton: 0, cancelButton: 0 }, windows.at(0)?.host)
       .catch(() => 0)
@@ -199,43 +199,4 @@ export class Application {
     editors.resume(windows)
     return false
   }
-}
-
-const UNSAVED: Record<Language, Pick<MessageBox, 'title' | 'message' | 'detail' | 'buttons'>> = {
-  'zh-CN': {
-    title: '还有文字没有保存',
-    message: '编辑器里的最后几处修改没能保存。',
-    detail: '继续写作会再次尝试保存；现在关闭，这些修改可能丢失。',
-    buttons: ['继续写作', '仍然关闭'],
-  },
-  'en-US': {
-    title: 'Some text is not saved yet',
-    message: 'The last changes in the editor could not be saved.',
-    detail: 'Keep writing to let Larkspindle try again. If you close now, these changes may be lost.',
-    buttons: ['Keep writing', 'Close anyway'],
-  },
-  'ja-JP': {
-    title: 'まだ保存されていない文章があります',
-    message: 'エディターでの最後の変更を保存できませんでした。',
-    detail: '執筆を続けると、もう一度保存を試みます。今閉じると、これらの変更は失われることがあります。',
-    buttons: ['執筆を続ける', 'このまま閉じる'],
-  },
-  'ko-KR': {
-    title: '아직 저장되지 않은 글이 있습니다',
-    message: '편집기에서 마지막으로 바꾼 내용을 저장하지 못했습니다.',
-    detail: '글을 계속 쓰면 다시 저장해 봅니다. 지금 닫으면 바꾼 내용을 잃을 수 있습니다.',
-    buttons: ['계속 쓰기', '그래도 닫기'],
-  },
-  'vi-VN': {
-    title: 'Vẫn còn nội dung chưa lưu',
-    message: 'Không lưu được những thay đổi cuối cùng trong trình soạn thảo.',
-    detail: 'Nếu viết tiếp, Larkspindle sẽ thử lưu lại. Nếu đóng bây giờ, những thay đổi này có thể bị mất.',
-    buttons: ['Viết tiếp', 'Vẫn đóng'],
-  },
-  'th-TH': {
-    title: 'ยังมีข้อความที่ไม่ได้บันทึก',
-    message: 'บันทึกการแก้ไขล่าสุดในหน้าเขียนไม่ได้',
-    detail: 'หากเขียนต่อ Larkspindle จะลองบันทึกอีกครั้ง หากปิดตอนนี้ การแก้ไขเหล่านี้อาจหายไป',
-    buttons: ['เขียนต่อ', 'ปิดเลย'],
-  },
 }

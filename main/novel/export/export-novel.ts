@@ -18,6 +18,7 @@ import {
   ThreadFailedError,
 } from '../../runtime/index.ts'
 import { applicationPorts } from '../../shell/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 import {
   awaitChapterTexts,
   listChaptersWithUnfoldedJournal,
@@ -34,15 +35,6 @@ import { withUnfinishedFile } from './unfinished-files.ts'
 const EXPORT_TIMEOUT_MS = 300_000
 
 const FILE_ENDINGS: Record<ExportFormat, string> = { txt: 'txt', markdown: 'md', docx: 'docx', epub: 'epub' }
-const DIALOG_TITLES = {
-  'zh-CN': '导出作品',
-  'en-US': 'Export the novel',
-  'ja-JP': '作品を書き出す',
-  'ko-KR': '작품 내보내기',
-  'vi-VN': 'Xuất tác phẩm',
-  'th-TH': 'ส่งออกนิยาย',
-}
-
 /** How the file would begin. */
 export async function previewExport(
   database: LocalDatabase,
@@ -105,7 +97,7 @@ async function promptSavePath(
   if (!application) return undefined
   const extension = FILE_ENDINGS[format]
   const suggestedName = `${sanitizeFileName(displayTitle(novel)) || displayTitle({ ...novel, title: '' })}.${extension}`
-  const dialogTitle = DIALOG_TITLES[dialogLanguage(application.locale)]
+  const dialogTitle = TEXTS[dialogLanguage(application.locale)].exportTitle
   return application.chooseSavePath({ title: dialogTitle, suggestedName, extension }, windowId)
 }
 

@@ -4,7 +4,7 @@ import {
   type ExportOptions,
   type ProjectLanguage,
 } from '../../../shared/novel/index.ts'
-import { BOOK_WORDS } from './book-words.ts'
+import { fillCopy, TEXTS } from '../../texts/index.ts'
 import type { ExportedChapter, ExportedProject } from './read-novel.ts'
 
 export interface DocumentChapter {
@@ -25,7 +25,7 @@ export interface NovelDocument {
 }
 
 export const displayTitle = ({ title, language }: ExportedProject): string =>
-  title.trim() || BOOK_WORDS[language].untitled
+  title.trim() || TEXTS[language].novel.untitled
 
 export function buildNovelDocument(
   project: ExportedProject,
@@ -41,7 +41,7 @@ export function buildNovelDocument(
       .filter(({ id }) => chosen?.has(id) !== false)
       .map(({ id, title, content, plainText, orderIndex, authorNote }, at) => ({
         id,
-        title: title.trim() || BOOK_WORDS[project.language].chapter(at + 1),
+        title: title.trim() || fillCopy(TEXTS[project.language].novel.chapter, { number: at + 1 }),
         blocks: chapterBlocks(content, plainText),
         number: orderIndex ?? at + 1,
         authorNote: authorNote?.trim() ?? '',

@@ -1,6 +1,6 @@
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 import { isChapterNumber, isHeading, isVolumeHeading, type ParsedChapter } from '../manuscripts/index.ts'
-import { FIRST_VOLUME_TITLES } from '../outline/first-volume.ts'
 
 export interface FoundChapter extends ParsedChapter {
   /** The title of the volume that begins with this chapter. */
@@ -83,6 +83,6 @@ export function gatherVolumes(chapters: readonly ParsedChapter[], language: Proj
   // A title page or a prologue belongs to the first volume that is named, but not chapters of the story.
   const named = found.findIndex(({ volume }) => volume)
   const told = found.slice(0, Math.max(named, 0)).find(({ title }) => isChapterNumber(title, language))
-  if (told) told.volume = FIRST_VOLUME_TITLES[language]
+  if (told) told.volume = TEXTS[language].novel.firstVolume
   return found
 }

@@ -9,7 +9,6 @@ export {
   isVolumeHeading,
 } from './headings.ts'
 export {
-  MANUSCRIPT_PREAMBLE_TITLES,
   REFERENCE_LIMITS,
   REFERENCE_PARSER_VERSION,
   ReferenceImportError,

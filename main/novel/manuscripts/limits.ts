@@ -1,4 +1,3 @@
-import type { ProjectLanguage } from '../../../shared/novel/index.ts'
 import { REFERENCE_MAX_FILE_BYTES } from '../../../shared/research/books.ts'
 
 const MIB = 1024 * 1024
@@ -30,16 +29,6 @@ export const MANUSCRIPT_LIMITS: Readonly<DocumentLimits> = Object.freeze({
   ...REFERENCE_LIMITS,
   maxEntryBytes: REFERENCE_LIMITS.maxExpandedBytes,
 })
-
-/** What the text in front of the first heading is called. */
-export const MANUSCRIPT_PREAMBLE_TITLES: Readonly<Record<ProjectLanguage, string>> = {
-  'zh-CN': '序',
-  'en-US': 'Opening',
-  'ja-JP': '序文',
-  'ko-KR': '서문',
-  'vi-VN': 'Mở đầu',
-  'th-TH': 'บทนำ',
-}
 
 /** Stored with every parsed book: whoever changes what a book is parsed into raises it. */
 export const REFERENCE_PARSER_VERSION = '2'

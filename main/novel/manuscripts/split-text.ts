@@ -1,8 +1,8 @@
 import { Lexer } from 'marked'
 import { PROJECT_LANGUAGES, type ProjectLanguage } from '../../../shared/novel/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 import { findHeadings } from './find-headings.ts'
 import { DEFAULT_CHAPTER_RE, isHeading } from './headings.ts'
-import { MANUSCRIPT_PREAMBLE_TITLES } from './limits.ts'
 
 export type HeadingTag = 'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6'
 
@@ -38,7 +38,7 @@ export function splitIntoChapters(
   text: string,
   { language, markdown = false, pattern }: SplitOptions = {},
 ): ParsedChapter[] {
-  const preambleTitle = MANUSCRIPT_PREAMBLE_TITLES[language ?? 'zh-CN']
+  const preambleTitle = TEXTS[language ?? 'zh-CN'].novel.preamble
   if (markdown) return splitMarkdown(text, preambleTitle)
   if (pattern) return splitLines(text, (line) => pattern.test(line), preambleTitle)
   // Asked once for the whole text: only a text in another form has lines that need it.
@@ -58,7 +58,7 @@ export function languageOf(text: string): ProjectLanguage {
 /** Cuts a novel in plain text, whose headings may be unlike those of any other. */
 export function splitManuscriptText(text: string, language: ProjectLanguage): ParsedChapter[] {
   const headings = new Set(findHeadings(text.normalize('NFC').split('\n'), language))
-  return splitLines(text, (_line, at) => headings.has(at), MANUSCRIPT_PREAMBLE_TITLES[language])
+  return splitLines(text, (_line, at) => headings.has(at), TEXTS[language].novel.preamble)
 }
 
 function splitLines(

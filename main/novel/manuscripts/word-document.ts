@@ -1,8 +1,9 @@
 import { MANUSCRIPT_IMPORT_MAX_BYTES, type ProjectLanguage } from '../../../shared/novel/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 import { isArchive, readReferenceArchive } from './archive.ts'
 import { findHeadings, usualHeadings } from './find-headings.ts'
 import { isHeading, isVolumeHeading } from './headings.ts'
-import { MANUSCRIPT_LIMITS, MANUSCRIPT_PREAMBLE_TITLES, refuse } from './limits.ts'
+import { MANUSCRIPT_LIMITS, refuse } from './limits.ts'
 import { type HeadingTag, languageOf, type ManuscriptBlock, type ParsedChapter } from './split-text.ts'
 import { readWordNotes, readWordParagraphs, type WordParagraph } from './word-paragraphs.ts'
 
@@ -16,7 +17,7 @@ export function parseDocxManuscript(bytes: Uint8Array, language: ProjectLanguage
   if (bytes.length > MANUSCRIPT_IMPORT_MAX_BYTES) refuse('document_too_large')
   if (!isArchive(bytes)) refuse('invalid_document')
   const paragraphs = paragraphsAsSeen(readReferenceArchive(bytes, MANUSCRIPT_LIMITS))
-  const preambleTitle = MANUSCRIPT_PREAMBLE_TITLES[language]
+  const preambleTitle = TEXTS[language].novel.preamble
   const chapters = divide(paragraphs, preambleTitle, language)
   if (!chapters.some(({ title, body }) => body !== '' || title !== preambleTitle)) refuse('empty_document')
   return chapters

@@ -1,10 +1,10 @@
 import { POV_TYPES } from '../../../shared/novel/index.ts'
 import type { ChapterOutline } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 import { VOLUMES } from '../chapters/numbering.ts'
 import { placeOf } from '../chapters/place.ts'
 import { toProjectLanguage } from '../projects/project-row.ts'
-import { FIRST_VOLUME_TITLES } from './first-volume.ts'
 import { createOutlineNode } from './outline-nodes.ts'
 
 /**
@@ -30,7 +30,7 @@ export function resolveChapterVolumeId(
   if (latest) return latest
   const findLanguage = connection.prepare('SELECT language FROM projects WHERE id = ?').pluck()
   const title =
-    FIRST_VOLUME_TITLES[toProjectLanguage(findLanguage.get(projectId) as string | null | undefined)]
+    TEXTS[toProjectLanguage(findLanguage.get(projectId) as string | null | undefined)].novel.firstVolume
   return createOutlineNode(connection, { projectId, nodeType: 'volume', title }, env).id
 }
 

@@ -1,4 +1,4 @@
-import type { Language } from '../../../shared/text/index.ts'
+import { fillCopy, TEXTS } from '../../texts/index.ts'
 import { dialogLanguage } from '../language.ts'
 import { QUIT_IDLE_CHECK_MS, QUIT_QUIESCE_DEADLINE_MS } from './limits.ts'
 import type { PrepareForExitInput, PrepareForExitResult } from './runtime-lifecycle.ts'
@@ -152,59 +152,8 @@ export function scheduleQuitIdleCheck(check: () => void): () => void {
   return () => clearInterval(timer)
 }
 
-interface QuitDialog {
-  title: string
-  message: string
-  detail: string
-  buttons: readonly [string, string, string]
-}
-
-const QUIT_DIALOG: Record<Language, QuitDialog> = {
-  'zh-CN': {
-    title: '仍有 Agent 正在运行',
-    message: '有 {count} 个会话的 Agent 仍在运行或等待你的操作。',
-    detail: '现在退出会中断这些运行；已生成的内容会保留，但未完成的工具调用与审批会被标记为已中断。',
-    buttons: ['仍然退出', '等待 Agent 完成', '取消'],
-  },
-  'en-US': {
-    title: 'An Agent is still running',
-    message: '{count} session(s) still have an Agent running or waiting for your input.',
-    detail:
-      'Quitting now interrupts those runs. Generated content is kept, but unfinished tool calls and approvals are marked interrupted.',
-    buttons: ['Quit anyway', 'Wait for Agent', 'Cancel'],
-  },
-  'ja-JP': {
-    title: 'エージェントがまだ実行中です',
-    message: '会話{count}件で、エージェントが実行中か、操作を待っています。',
-    detail:
-      '今終了すると、これらの実行は中断されます。生成された内容は残りますが、終わっていないツールの呼び出しと承認は中断として記録されます。',
-    buttons: ['このまま終了', 'エージェントの完了を待つ', 'キャンセル'],
-  },
-  'ko-KR': {
-    title: '에이전트가 아직 실행 중입니다',
-    message: '대화 {count}개에서 에이전트가 실행 중이거나 입력을 기다리고 있습니다.',
-    detail:
-      '지금 종료하면 실행이 중단됩니다. 생성된 내용은 남지만, 끝나지 않은 도구 호출과 승인은 중단됨으로 표시됩니다.',
-    buttons: ['그래도 종료', '에이전트 완료 대기', '취소'],
-  },
-  'vi-VN': {
-    title: 'Agent vẫn đang chạy',
-    message: '{count} cuộc trò chuyện vẫn có Agent đang chạy hoặc đang chờ bạn.',
-    detail:
-      'Thoát bây giờ sẽ ngắt các lượt chạy này. Nội dung đã tạo vẫn được giữ, nhưng các lệnh gọi công cụ và yêu cầu duyệt chưa xong sẽ được đánh dấu là bị gián đoạn.',
-    buttons: ['Vẫn thoát', 'Chờ Agent hoàn tất', 'Hủy'],
-  },
-  'th-TH': {
-    title: 'เอเจนต์ยังทำงานอยู่',
-    message: 'มี {count} การสนทนาที่เอเจนต์ยังทำงานอยู่หรือรอคุณดำเนินการ',
-    detail:
-      'หากออกตอนนี้ งานเหล่านี้จะถูกขัดจังหวะ เนื้อหาที่สร้างแล้วจะยังอยู่ แต่การเรียกใช้เครื่องมือและการอนุมัติที่ยังไม่เสร็จจะถูกทำเครื่องหมายว่าถูกขัดจังหวะ',
-    buttons: ['ออกเลย', 'รอเอเจนต์ทำงานเสร็จ', 'ยกเลิก'],
-  },
-}
-
 /** The buttons stand in the order quit, wait, cancel. */
 export function assistantQuitDialogCopy(locale: string, affectedSessionCount: number) {
-  const copy = QUIT_DIALOG[dialogLanguage(locale)]
-  return { ...copy, message: copy.message.replace('{count}', String(affectedSessionCount)) }
+  const copy = TEXTS[dialogLanguage(locale)].quit
+  return { ...copy, message: fillCopy(copy.message, { count: affectedSessionCount }) }
 }

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Language } from '../../../shared/text/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 
 export interface Loopback {
   /** Where the browser brings its answer. */
@@ -38,15 +39,6 @@ const HEADERS = {
   connection: 'close',
 }
 
-const ANSWERED: Record<Language, string> = {
-  'zh-CN': '请回到 Larkspindle。可以关闭这个页面了。',
-  'en-US': 'Go back to Larkspindle. You can close this page.',
-  'ja-JP': 'Larkspindleに戻ってください。このページは閉じてかまいません。',
-  'ko-KR': 'Larkspindle로 돌아가세요. 이 페이지는 닫아도 됩니다.',
-  'vi-VN': 'Hãy quay lại Larkspindle. Bạn có thể đóng trang này.',
-  'th-TH': 'กลับไปที่ Larkspindle ได้เลย ปิดหน้านี้ได้แล้ว',
-}
-
 const answeredPage = (language: Language) => `<!doctype html>
 <html lang="${language}">
   <meta charset="utf-8" />
@@ -56,6 +48,6 @@ const answeredPage = (language: Language) => `<!doctype html>
     :root { color-scheme: light dark; font: 16px/1.5 system-ui; }
     body { display: grid; place-items: center; min-height: 90vh; margin: 0 24px; text-align: center; }
   </style>
-  <p>${ANSWERED[language]}</p>
+  <p>${TEXTS[language].signedIn}</p>
 </html>
 `

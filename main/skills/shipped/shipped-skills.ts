@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto'
 import { SKILL_AGENTS, type SkillAgent, type SkillReferenceText } from '../../../shared/skills/index.ts'
-import { SHIPPED_NAMES } from './names.ts'
+import { LANGUAGES } from '../../../shared/text/index.ts'
+import { TEXTS } from '../../texts/index.ts'
+import { shippedName } from './names.ts'
 
 // The skills that come with the program stand in `skills/builtin`, each in Chinese and in English. They are built into
 // the program as texts.
@@ -39,7 +41,7 @@ const FILES = import.meta.glob<string>('../../../skills/builtin/**/*.md', {
 export const SHIPPED_DIGEST = Object.entries(FILES)
   .reduce(
     (hash, [path, text]) => hash.update(`${path}\0${text.length}\0`).update(text),
-    createHash('sha256').update(JSON.stringify(SHIPPED_NAMES)),
+    createHash('sha256').update(JSON.stringify(LANGUAGES.map((language) => TEXTS[language].skills))),
   )
   .digest('hex')
 
@@ -61,11 +63,10 @@ function readSkill(files: Readonly<Record<string, string>>, folder: string): Shi
   const setting = (key: string) => fields[`quillvane.${key}`] ?? ''
   const isFor = new Set(setting('targetAgents').split(/[,\s]+/))
   const name = fields.name ?? ''
-  const names = SHIPPED_NAMES[name]
   return {
     name,
-    displayName: names?.['zh-CN'] ?? null,
-    displayNameEn: names?.['en-US'] ?? null,
+    displayName: shippedName(name, 'zh-CN') ?? null,
+    displayNameEn: shippedName(name, 'en-US') ?? null,
     chinese: { description: fields.description ?? '', body },
     english: textAt(files, `${folder}SKILL.en-US.md`),
     targetAgents: SKILL_AGENTS.filter((agent) => isFor.has(agent)),

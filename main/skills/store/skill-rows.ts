@@ -7,7 +7,7 @@ import {
 } from '../../../shared/skills/index.ts'
 import type { Language } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
-import { SHIPPED_NAMES } from '../shipped/names.ts'
+import { shippedName } from '../shipped/names.ts'
 
 /** What the lists need of a skill: a row of `agent_skills` without its long texts. */
 export interface ListedSkillRow {
@@ -83,10 +83,7 @@ export const displayNameOf = (
   row: Pick<SkillRow, 'name' | 'source' | 'display_name' | 'display_name_en'>,
   locale: Language | undefined,
 ): string | null =>
-  (row.source === 'built_in' &&
-    row.display_name_en !== null &&
-    locale &&
-    SHIPPED_NAMES[row.name]?.[locale]) ||
+  (row.source === 'built_in' && row.display_name_en !== null && locale && shippedName(row.name, locale)) ||
   localized(locale, row.display_name, row.display_name_en)
 
 export function toSkillSummary(row: ListedSkillRow, locale?: Language): SkillSummary {

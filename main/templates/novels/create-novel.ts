@@ -15,16 +15,7 @@ import { createChapters, createOutlineNode, createProject, createWritingTask } f
 import type { Connection, Env } from '../../runtime/index.ts'
 import { activateSkillForProject, createAgentSkill } from '../../skills/index.ts'
 import { createAsset, createPlotline, recordRelationChange } from '../../story/index.ts'
-
-/** Before the point of view, among the rules of a novel in that language. */
-const POINT_OF_VIEW: Record<ProjectLanguage, string> = {
-  'zh-CN': '叙事视角：',
-  'en-US': 'Point of view: ',
-  'ja-JP': '視点：',
-  'ko-KR': '시점: ',
-  'vi-VN': 'Điểm nhìn: ',
-  'th-TH': 'มุมมองการเล่า: ',
-}
+import { TEXTS } from '../../texts/index.ts'
 
 /** As long as the type of a relation is where its author writes one. The rest stands in its description. */
 const MAX_RELATION_TYPE = 100
@@ -68,7 +59,10 @@ const joined = (texts: readonly (string | undefined)[], between: string): string
 
 function rulesOf({ rulesTemplate: rules }: ResolvedStructure, language: ProjectLanguage): string {
   const pov = rules?.pov?.trim()
-  return joined([rules?.content, pov && POINT_OF_VIEW[language] + pov, ...(rules?.guidelines ?? [])], '\n\n')
+  return joined(
+    [rules?.content, pov && TEXTS[language].novel.pointOfView + pov, ...(rules?.guidelines ?? [])],
+    '\n\n',
+  )
 }
 
 /** What the volumes come to, if the template says it of all of them; otherwise nobody has planned a length. */

@@ -3,7 +3,7 @@ import { buffer } from 'node:stream/consumers'
 import { ZipFile } from 'yazl'
 import type { ExportBlock, ExportOptions } from '../../../../shared/novel/index.ts'
 import { type Env, systemEnv } from '../../../runtime/index.ts'
-import { BOOK_WORDS } from '../book-words.ts'
+import { TEXTS } from '../../../texts/index.ts'
 import type { DocumentChapter, NovelDocument } from '../novel-document.ts'
 import { escapeXml } from './xml-text.ts'
 
@@ -97,7 +97,7 @@ ${body}
 `
 
 function navXhtml({ language, chapters }: NovelDocument): string {
-  const { contents } = BOOK_WORDS[language]
+  const { contents } = TEXTS[language].novel
   const links = chapters.map(
     ({ title }, at) => `<li><a href="${chapterFileName(at)}">${escapeXml(title)}</a></li>`,
   )

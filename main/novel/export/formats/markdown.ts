@@ -1,5 +1,5 @@
 import type { ExportOptions } from '../../../../shared/novel/index.ts'
-import { BOOK_WORDS } from '../book-words.ts'
+import { fillCopy, TEXTS } from '../../../texts/index.ts'
 import type { NovelDocument } from '../novel-document.ts'
 
 export function* markdownParts(document: NovelDocument, options: ExportOptions = {}): Generator<string> {
@@ -16,7 +16,7 @@ function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generat
   const { title, author, language, chapters } = document
   if (includeTitlePage) {
     yield `# ${escapeText(title)}`
-    if (author) yield `*${escapeText(BOOK_WORDS[language].byline(author))}*`
+    if (author) yield `*${escapeText(fillCopy(TEXTS[language].novel.byline, { author }))}*`
   }
   for (const chapter of chapters) {
     if (includeChapterTitles) yield `## ${escapeText(chapter.title)}`

@@ -4,7 +4,7 @@ import {
   renderTitle,
   resolveExportPreset,
 } from '../../../../shared/novel/index.ts'
-import { BOOK_WORDS } from '../book-words.ts'
+import { fillCopy, TEXTS } from '../../../texts/index.ts'
 import type { NovelDocument } from '../novel-document.ts'
 
 /** Without it, Windows takes the text for one in the system's old encoding. */
@@ -17,11 +17,11 @@ export function* txtLines(document: NovelDocument, options: ExportOptions = {}):
   const { includeTitlePage = true, includeChapterTitles = true, includeAuthorNotes = false } = options
   const preset = resolveExportPreset(options.exportPreset)
   const { title, author, language, chapters } = document
-  const { titleLine, byline, aboutNotes, authorNote: noteLabel } = BOOK_WORDS[language]
+  const { titleLine, byline, aboutNotes, authorNote: noteLabel } = TEXTS[language].novel
   const hasNotes = includeAuthorNotes && chapters.some(({ authorNote }) => authorNote !== '')
   if (includeTitlePage) {
-    yield titleLine(title)
-    if (author) yield byline(author)
+    yield fillCopy(titleLine, { title })
+    if (author) yield fillCopy(byline, { author })
     if (hasNotes) yield* ['', aboutNotes]
     yield* ['', RULE]
   } else if (hasNotes) yield aboutNotes
