@@ -1,5 +1,7 @@
 // What a novel can be set to. Stored values are these exact texts, so they never change.
 
+import { type Language, LANGUAGES } from '../text/index.ts'
+
 export const PROJECT_GENRES = [
   '玄幻修真',
   '都市异能',
@@ -18,8 +20,8 @@ export type ProjectGenre = (typeof PROJECT_GENRES)[number]
 export const CUSTOM_GENRE: ProjectGenre = '自定义'
 
 /** The languages that a manuscript can be written in; the first is the default. */
-export const PROJECT_LANGUAGES = ['zh-CN', 'en-US', 'ja-JP', 'ko-KR', 'vi-VN', 'th-TH'] as const
-export type ProjectLanguage = (typeof PROJECT_LANGUAGES)[number]
+export const PROJECT_LANGUAGES = LANGUAGES
+export type ProjectLanguage = Language
 
 export const PROJECT_STATUSES = ['concept', 'writing', 'paused', 'finished', 'archived'] as const
 export type ProjectStatus = (typeof PROJECT_STATUSES)[number]

@@ -1,3 +1,4 @@
+import type { Language } from '../../../shared/text/index.ts'
 import type { Article, Articles, Comparison, OwnKeyGuide } from './articles/article.ts'
 import { en } from './articles/en.ts'
 import { zhCN } from './articles/zh-cn.ts'
@@ -25,7 +26,7 @@ const LOCALES = {
   'ko-KR': { articles: en, labels: ['사용자 가이드', '단계', '팁', '예시'] },
   'vi-VN': { articles: en, labels: ['Hướng dẫn sử dụng', 'Các bước', 'Mẹo', 'Ví dụ'] },
   'th-TH': { articles: en, labels: ['คู่มือใช้งาน', 'ขั้นตอน', 'เคล็ดลับ', 'ตัวอย่าง'] },
-} satisfies Record<string, { articles: Articles; labels: Labels }>
+} satisfies Record<'en' | Exclude<Language, 'en-US'>, { articles: Articles; labels: Labels }>
 
 export type GuideLocale = keyof typeof LOCALES
 export const GUIDE_LOCALES = Object.keys(LOCALES) as [GuideLocale, ...GuideLocale[]]

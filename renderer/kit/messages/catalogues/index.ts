@@ -1,4 +1,5 @@
-import type { Catalogues } from '../message.ts'
+import type { Language } from '../../../../shared/text/index.ts'
+import type { Catalogue } from '../message.ts'
 import { jaComponentMessages } from './ja-jp.ts'
 import { koComponentMessages } from './ko-kr.ts'
 import { thComponentMessages } from './th-th.ts'
@@ -6,7 +7,7 @@ import { viComponentMessages } from './vi-vn.ts'
 import { zhComponentMessages } from './zh-cn.ts'
 
 /** The kit's texts in every language but English, which every lookup ends with. */
-export const componentMessages: Catalogues = {
+export const componentMessages: Record<Exclude<Language, 'en-US'>, Catalogue> = {
   'zh-CN': zhComponentMessages,
   'ja-JP': jaComponentMessages,
   'ko-KR': koComponentMessages,
