@@ -1,5 +1,6 @@
 import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree, html, parse } from 'parse5'
-import { numberInTitle } from '../../../shared/novel/index.ts'
+import { isNumberedTitle, numberInTitle, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { isHeading, isVolumeHeading } from './headings.ts'
 import type { ParsedChapter } from './split-text.ts'
 
 const { TAG_ID } = html
@@ -37,6 +38,8 @@ interface PageRules {
   finish: (text: string) => string
   /** Which of the titles on a page begin a chapter. */
   chooseTitles: (titles: readonly Html.Element[]) => readonly (Html.Element | undefined)[]
+  /** A title that no mark tells from the text: it is the first line. */
+  findHeading: (text: string) => string | undefined
 }
 
 export const FIRST_PAGES: PageRules = {
@@ -47,6 +50,7 @@ export const FIRST_PAGES: PageRules = {
   readText: (source) => source,
   finish: (text) => text.trim(),
   chooseTitles: ([first]) => [first],
+  findHeading: () => undefined,
 }
 
 /**
@@ -85,15 +89,35 @@ export const SEEN_PAGES: PageRules = {
       .replace(/ ?\n ?/g, '\n')
       .trim(),
   chooseTitles(titles) {
-    const numbered = titles.filter((title) => isChapterNumber(textOf(title)))
+    const first = titles.find((title) => textOf(title).trim() !== '')
+    if (first && isAnyOf(isVolumeHeading, textOf(first))) return [first, ...titlesBelowPart(titles, first)]
+    // A number alone may count the scenes of a chapter.
+    const numbered = titles.filter((title) => {
+      const text = textOf(title)
+      return /[^\d\sivxlc.]/i.test(text) && numberInTitle(text) !== null
+    })
     const highest = numbered.map(({ tagName }) => tagName).sort()[0]
     const beside = numbered.filter(({ tagName }) => tagName === highest)
-    return [titles.find((title) => textOf(title).trim() !== ''), ...(beside.length > 1 ? beside : [])]
+    return [first, ...(beside.length > 1 ? beside : [])]
+  },
+  findHeading(text) {
+    const line = text.split('\n', 1)[0]!.trim()
+    const isShort = isNumberedTitle(line) && /^\S+\s+\S+$/.test(line)
+    return isShort || isAnyOf(isHeading, line) ? line : undefined
   },
 }
 
-/** A number alone may count the scenes of a chapter. */
-const isChapterNumber = (title: string) => /[^\d\sivxlc.]/i.test(title) && numberInTitle(title) !== null
+/** Those of its chapters, whatever they are called. One alone may be the second line of the part's own title. */
+function titlesBelowPart(titles: readonly Html.Element[], part: Html.Element): readonly Html.Element[] {
+  const below = titles.filter((title) => title !== part)
+  const levels = [...new Set(below.map(({ tagName }) => tagName))].sort()
+  const besides = levels.map((level) => below.filter(({ tagName }) => tagName === level))
+  return besides.find((some) => some.length > 1 || some.some((one) => isNumberedTitle(textOf(one)))) ?? []
+}
+
+/** Nobody says in what language a page is. */
+const isAnyOf = (judge: typeof isHeading, text: string): boolean =>
+  PROJECT_LANGUAGES.some((language) => judge(text, language))
 
 /** Only the whole text shows whether a blank or nothing stands there: Chinese and Japanese have none between words. */
 const SOURCE_LINE = '\r'
@@ -108,8 +132,17 @@ export function readPage(source: string, usualTitle: string, rules: PageRules): 
   const chapters: ParsedChapter[] = []
   let title: string | undefined
   let text = ''
-  const close = () =>
-    chapters.push({ title: title || usualTitle, body: finish(text).replace(/\n{3,}/g, '\n\n') })
+  const close = () => {
+    const body = finish(text).replace(/\n{3,}/g, '\n\n')
+    const heading = title ? undefined : rules.findHeading(body)
+    if (heading === undefined) chapters.push({ title: title || usualTitle, body })
+    else {
+      // A table of contents may name the chapter as well. It may also be that of another edition.
+      const number = numberInTitle(heading)
+      const isSame = number !== null && numberInTitle(usualTitle) === number
+      chapters.push({ title: isSame ? usualTitle : heading, body: body.slice(heading.length).trim() })
+    }
+  }
   const read = (node: Html.Node): void => {
     if (tree.isTextNode(node)) text += readText(node.value)
     if (!('childNodes' in node)) return

@@ -56,9 +56,9 @@ async function readContents(
     /** Some tables list the printed pages, too. */
     let isOfPages = false
     const note = (link: string) => {
-      const page = resolveEntry(path, link)
+      const page = findEntry(path, link)
       const title = label.replace(/\s+/g, ' ').trim()
-      if (title && !isOfPages && !titles.has(page)) titles.set(page, title)
+      if (page && title && !isOfPages && !titles.has(page)) titles.set(page, title)
     }
     try {
       readXml(withoutDoctype(await decodePage(table)), {
@@ -196,6 +196,15 @@ export function resolveEntry(base: string, href: string): string {
   if (isStrange) refuse('unsafe_archive')
   const resolved = posix.join(posix.dirname(base), path)
   return resolved === '..' || resolved.startsWith('../') ? refuse('unsafe_archive') : resolved
+}
+
+/** Undefined for a link that leads nowhere in the book, as to its publisher. */
+function findEntry(base: string, href: string): string | undefined {
+  try {
+    return resolveEntry(base, href)
+  } catch {
+    return undefined
+  }
 }
 
 function decodeLink(link: string): string {

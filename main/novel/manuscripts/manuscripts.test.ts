@@ -362,6 +362,13 @@ test.each<[string, string[], string[]]>([
     ['<h1>Part One</h1><p>1912</p><h2>Chapter 1</h2>a<h3>1</h3>b<h3>2</h3>c<h2>Chapter 2</h2>d'],
     ['Part One: 1912', 'Chapter 1: a 1 b 2 c', 'Chapter 2: d'],
   ],
+  ['below their part, by number alone', ['<h1>Part One</h1><h2>1</h2>a<h2>2</h2>b'], ['1: a', '2: b']],
+  [
+    'below their part, by name alone',
+    ['<h1>Part One</h1><h2>The Years of Salt</h2><h3>The Storm</h3>a<h3>The Calm</h3>b'],
+    ['Part One: The Years of Salt', 'The Storm: a', 'The Calm: b'],
+  ],
+  ['called in their first line as no table of contents does', ['<p>Chapter 4</p><p>a</p>'], ['Chapter 4: a']],
   ['scenes that have numbers', ['<h2>The Storm</h2><h3>1</h3>a<h3>2</h3>b'], ['The Storm: 1 a 2 b']],
   [
     'named by the table of contents alone',
@@ -370,7 +377,7 @@ test.each<[string, string[], string[]]>([
   ],
 ])('the chapters of a book: %s', async (_, pages, chapters) => {
   const table =
-    '<navPoint><navLabel><text>Chapter 1</text></navLabel><content src="text/p%200.xhtml#a"/></navPoint>'
+    '<navPoint><navLabel><text>More books</text></navLabel><content src="https://a.com/"/></navPoint><navPoint><navLabel><text>Chapter 1</text></navLabel><content src="text/p%200.xhtml#a"/></navPoint>'
   const printed =
     '<pageList><pageTarget><navLabel><text>17</text></navLabel><content src="text/p%202.xhtml"/></pageTarget></pageList>'
   const bytes = bookOf(pages, {
