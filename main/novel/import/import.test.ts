@@ -1,4 +1,4 @@
-import { Document, HeadingLevel, Packer, Paragraph } from 'docx'
+import { Document, ExternalHyperlink, HeadingLevel, Packer, Paragraph, TextRun } from 'docx'
 import { beforeEach, expect, test } from 'vitest'
 import { type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { type Page, sanitizeError } from '../../ipc/index.ts'
@@ -333,6 +333,16 @@ test.each<[string, ManuscriptSource, string | undefined]>([
   [
     'a page in the style of titles, however much it says',
     await docxOf({ text: 'Tides', heading: HeadingLevel.TITLE }, rain.repeat(20), word('One', 1), 'Rain.'),
+    'Tides',
+  ],
+  [
+    'a page that was saved from the web',
+    await docxOf(
+      { children: [new ExternalHyperlink({ link: 'https://a.com', children: [new TextRun('Download')] })] },
+      'Tides',
+      word('One', 1),
+      'Rain.',
+    ),
     'Tides',
   ],
 ])('%s is no chapter, unless its author wants it', (_what, source, book) => {

@@ -14,12 +14,12 @@ const LONGEST_STYLED_PAGE = 3000
 export function markTitlePage(chapters: FoundChapter[], language: ProjectLanguage): FoundChapter[] {
   const [first, ...others] = chapters
   if (!first || !others.length) return chapters
-  const { title, level, body, book, isOpening } = first
+  const { title, level, body, book, links, isOpening } = first
   const isAbove =
     level !== undefined && !isHeading(title, language) && others.every((other) => (other.level ?? 0) > level)
   const longest = isOpening && book ? LONGEST_STYLED_PAGE : LONGEST_PAGE
   if (!(isOpening || isAbove) || columnsOf(body) > longest) return chapters
-  const name = book ?? (isAbove ? title : titleOn(body))
+  const name = book ?? (isAbove ? title : titleOn(body, links))
   return [{ ...first, isTitlePage: true, ...(name && { book: name }) }, ...others]
 }
 
@@ -28,8 +28,9 @@ const LONGEST_TITLE = 60
 const NO_TITLE =
   /^(?:by|for|to|copyright|contents|作者|著者|지은이|目录|目次|차례)(?![\p{L}])|©|:\/\/|[.,:;。，：；]$/iu
 
-function titleOn(page: string): string | undefined {
+function titleOn(page: string, links: readonly string[] = []): string | undefined {
   const marked = /《([^》\n]+)》/.exec(page)?.[1]
-  const first = page.trim().split('\n', 1)[0]!.trim()
+  const lines = page.split('\n').map((line) => line.trim())
+  const first = lines.find((line) => line !== '' && !links.includes(line)) ?? ''
   return marked ?? (first.length <= LONGEST_TITLE && !NO_TITLE.test(first) ? first : undefined)
 }

@@ -21,6 +21,8 @@ export interface ParsedChapter {
   isOpening?: true
   /** What the whole book is called, as its title page says. */
   book?: string
+  /** Lines in front of the first heading that only lead elsewhere, as "Download the book" does. */
+  links?: readonly string[]
   /** Has italics, links or pictures, which only its document can show. */
   hasLook?: true
 }

@@ -75,6 +75,7 @@ function divide(
     if (paragraph.hasLook) begun.hasLook = true
     if (begins) continue
     if (paragraph.isBookTitle && begun.isOpening) begun.book ??= text
+    if (paragraph.isLink && begun.isOpening) begun.links = [...(begun.links ?? []), text]
     if (own.length) notes = [...notes, ...own]
     const tag = level === null || text === '' ? undefined : HEADING_TAGS[level - (chapterLevel ?? -1) - 1]
     if (text !== '' || blocks.length) {

@@ -15,6 +15,8 @@ export interface WordParagraph {
   isBookTitle: boolean
   /** Has italics, links or pictures. */
   hasLook: boolean
+  /** Its whole text leads elsewhere. */
+  isLink: boolean
   /** Stands in a table or holds a box, where an empty one means nothing. */
   isInside: boolean
   /** The notes that it refers to. */
@@ -28,6 +30,8 @@ interface OpenParagraph extends WordParagraph {
   ownLevel?: number | null
   /** Its author has deleted its end, so the next one continues it. */
   hasNoEnd: boolean
+  /** How much of its text leads elsewhere. */
+  linked: number
 }
 
 /**
@@ -72,6 +76,7 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
   let tables = 0
   let isText = false
   let isField = false
+  let isLink = false
   let isProperties = false
   /** Of the stretch that is being read. */
   let isItalic = false
@@ -88,6 +93,8 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       isContents: false,
       isBookTitle: false,
       hasLook: before?.hasLook ?? false,
+      isLink: false,
+      linked: before?.linked ?? 0,
       isInside: tables > 0 || open.length > 0,
       notes: before?.notes ?? NONE,
       hasNoEnd: false,
@@ -118,7 +125,8 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         return
       case 'hyperlink':
         // Those without an id lead to another place in the document, as in a table of contents.
-        paragraph.hasLook ||= attribute('id') !== undefined
+        isLink = attribute('id') !== undefined
+        paragraph.hasLook ||= isLink
         return
       case 'instrText':
         isField = true
@@ -165,6 +173,9 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       case 'instrText':
         isField = false
         return
+      case 'hyperlink':
+        isLink = false
+        return
       case 'p': {
         open.pop()
         current = open.at(-1)
@@ -172,6 +183,7 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         paragraph.level = paragraph.ownLevel === undefined ? style.level : paragraph.ownLevel
         paragraph.isContents = style.isContents
         paragraph.isBookTitle = style.isBookTitle
+        paragraph.isLink = paragraph.linked > 0 && paragraph.linked >= paragraph.text.trim().length
         paragraph.hasLook ||=
           style.isItalic && !style.isBookTitle && paragraph.level === null && paragraph.text.trim() !== ''
         if (!paragraph.hasNoEnd) paragraph.text = paragraph.text.trim()
@@ -212,6 +224,7 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       if (unseenDepth > 0 || !current) return
       if (isText) {
         current.text += text
+        if (isLink) current.linked += text.length
         current.hasLook ||= isItalic && text.trim() !== ''
       } else if (isField) current.hasLook ||= OUTWARD_LINK.test(text)
     },
