@@ -10,6 +10,11 @@ test.each([
     ['The Ferry', 'Copyright', 'For Ann', 'Chapter 1', 'Chapter 2', 'Notes', 'Thanks'],
     [null, null, null, 1, 2, null, null],
   ],
+  [
+    'nor has one between chapters that are counted on',
+    ['The Ferry', 'Salt', '1. The Lamp', 'Rain', '2. The Pier', 'Wind', '3. The Sea', 'Thanks'],
+    [null, null, 1, null, 2, null, 3, null],
+  ],
   ['titles without numbers are counted', ['The Lamp', 'Seven', 'The Pier'], [1, 2, 3]],
   ['nor has a prologue', ['Prologue: 1912', 'The Lamp', 'The Pier', 'Epilogue'], [null, 1, 2, null]],
   ['nor in Chinese', ['版权信息', '楔子', '灯塔', '番外一 海'], [null, null, 1, null]],

@@ -33,9 +33,11 @@ export function chapterNumbers(chapters: readonly PlacedChapter[]): (ordinal: nu
 function readNumbers(chapters: readonly PlacedChapter[]): (number | null)[] {
   const told = chapters.map(({ title }) => numberInTitle(title))
   const numbers = told.filter((number) => number !== null)
-  // "Seven" may be a name among others. "Chapter 7" is none, however many other pages a book has.
+  // "Seven" may be a name among others. "Chapter 7" is none, nor is "7. The Lamp" behind "6. The Pier", however many other
+  // pages a book has.
   const isTold =
     chapters.filter(({ title }) => isNumberedTitle(title)).length > 1 ||
+    (numbers.length > 2 && numbers.every((number, at) => number === numbers[0]! + at)) ||
     (numbers.length > 0 && 2 * numbers.length >= chapters.length)
   if (!isTold) return countChapters(chapters, ({ title }) => !isBesideChapters(title))
   const seen = new Set<number>()
