@@ -70,4 +70,5 @@ test('whoever closed the browser half-way links Apple at the second try, and the
   await dialog.getByText('Confirmed: it is you.').waitFor()
   await confirm.click()
   await expect.poll(() => program.ask((api) => api.authGetSession()).catch(() => 'busy')).toBe(null)
+  await program.page.getByRole('heading', { name: 'Your account was deleted' }).waitFor()
 })

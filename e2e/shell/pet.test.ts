@@ -18,7 +18,16 @@ const pet = () => talk.page.locator('[data-writing-pet]')
 const bubble = () => talk.page.locator('[data-pet-bubble]')
 const prose = () => talk.page.getByRole('textbox', { name: 'Chapter prose' })
 
-test('the author chooses a rabbit, and it stays where they drag it', async () => {
+const CONTROLS_BENEATH = `(() => {
+  const pet = document.querySelector('[data-writing-pet]')
+  const { left, top, right, bottom } = pet.getBoundingClientRect()
+  return [...document.querySelectorAll('a, button, input')].filter((control) => {
+    const box = control.getBoundingClientRect()
+    return control !== pet && box.width > 0 && box.left < right && box.right > left && box.top < bottom && box.bottom > top
+  }).length
+})()`
+
+test('the author chooses a rabbit, which lies on nothing, and stays where they drag it', async () => {
   const { page } = talk
   expect(await pet().count()).toBe(0)
   await page.evaluate("location.hash = '#/settings?tab=general'")
@@ -26,14 +35,16 @@ test('the author chooses a rabbit, and it stays where they drag it', async () =>
   await page.getByText('Lop rabbit').click()
   await page.getByRole('textbox', { name: 'Name' }).fill('Biscuit')
   const rabbit = page.getByRole('button', { name: 'Biscuit' })
+  // Not on the switches that would silence it, nor on any other control.
+  await expect.poll(() => page.evaluate(CONTROLS_BENEATH)).toBe(0)
   const before = (await rabbit.boundingBox())!
   await page.mouse.move(before.x + 40, before.y + 40)
   await page.mouse.down()
-  await page.mouse.move(before.x - 60, before.y - 40, { steps: 4 })
+  await page.mouse.move(before.x + 140, before.y - 40, { steps: 4 })
   await page.mouse.up()
   await page.reload()
   const after = (await rabbit.boundingBox())!
-  expect([before.x - after.x, before.y - after.y].map(Math.round)).toEqual([100, 80])
+  expect([after.x - before.x, before.y - after.y].map(Math.round)).toEqual([100, 80])
 })
 
 test('it cheers a goal that is reached, and the next words land in the chapter', async () => {

@@ -20,10 +20,12 @@ export interface SignedIn {
   expiresAt: number
 }
 
-/** A session that ended without its holder's asking. */
+/** A session that ended without its holder's signing out. */
 export interface LostSession {
   /** Empty when unknown. */
   email: string
+  /** The account went, too, as its holder wanted. */
+  isDeleted?: true
 }
 
 /** The provider's e-mail belongs to an account that has to be linked with the provider first. */

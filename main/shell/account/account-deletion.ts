@@ -50,7 +50,7 @@ export class AccountDeletion {
       return { status: 'rejected', code }
     }
     this.forgetReauthReceipt()
-    await this.#auth.evictSession('logout')
+    await this.#auth.evictSession('deleted')
     return { status: 'accepted' }
   }
 

@@ -342,6 +342,7 @@ describe('deleting the account', () => {
     expect(request.mock.calls[0]).toEqual(request.mock.calls[1])
     await program.auth.waitForAuthPersistence()
     expect(program.auth.getCurrentUserId()).toBeNull()
+    expect(await program.auth.getLostSession()).toEqual({ email: 'lin@example.com', isDeleted: true })
   })
 
   test('never carries over to whoever signs in next, were it the same person', async () => {

@@ -30,9 +30,9 @@ export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
           </Text>
         )}
         <Heading level={1} id={titleId}>
-          {t(lostSession ? 'auth.lost.title' : 'onboarding.login.greeting')}
+          {lostSession?.title ?? t('onboarding.login.greeting')}
         </Heading>
-        <Text color="secondary">{lostSession ?? t('onboarding.login.subtitle')}</Text>
+        <Text color="secondary">{lostSession?.body ?? t('onboarding.login.subtitle')}</Text>
       </header>
       <AuthForm showHeader={false} onAuthenticated={onAuthenticated} />
       <Button

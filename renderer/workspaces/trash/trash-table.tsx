@@ -3,8 +3,12 @@ import { Button, Heading, Icon } from '../../kit/index.ts'
 import { cn, useTranslation, WorkspacePagination } from '../../shell/index.ts'
 import type { Pages } from './use-trash.ts'
 
-/** A picture, what was deleted, what tells it from others, and how long it stays. */
-const COLUMNS = 'grid grid-cols-[20px_minmax(0,3fr)_minmax(0,2fr)_56px] items-center gap-3 px-2'
+/** A picture, what was deleted, what tells it from others, how long it stays, and what can be done with it. */
+const COLUMNS =
+  'grid grid-cols-[20px_minmax(0,3fr)_minmax(0,2fr)_56px_auto] gap-x-3 @max-[600px]:grid-cols-[20px_minmax(0,1fr)_56px_auto]'
+const ROW = 'col-span-full grid grid-cols-subgrid items-center px-2'
+/** Room for it is there only while nothing is open beside the table. */
+const ABOUT = 'truncate @max-[600px]:hidden'
 
 interface TrashTableProps {
   id: string
@@ -20,20 +24,20 @@ interface TrashTableProps {
 
 export function TrashTable({ id, title, about, end, action, children }: TrashTableProps) {
   return (
-    <section aria-labelledby={id} className="mt-8">
-      <header
-        className={cn(COLUMNS, 'h-9 text-(length:--text-supporting-size) text-(--color-text-secondary)')}
-      >
-        <span className="col-span-2 -ms-2 flex items-center gap-2">
-          <Heading level={3} accessibilityLevel={2} id={id}>
-            {title}
-          </Heading>
-          {action}
-        </span>
-        <span className="truncate">{about}</span>
-        <span className="w-max justify-self-end">{end}</span>
-      </header>
-      <ul>{children}</ul>
+    <section aria-labelledby={id} className="@container mt-8">
+      <div className={COLUMNS}>
+        <header className={cn(ROW, 'h-9 text-(length:--text-supporting-size) text-(--color-text-secondary)')}>
+          <span className="col-span-2 -ms-2 flex items-center gap-2">
+            <Heading level={3} accessibilityLevel={2} id={id}>
+              {title}
+            </Heading>
+            {action}
+          </span>
+          <span className={ABOUT}>{about}</span>
+          <span className="w-max justify-self-end">{end}</span>
+        </header>
+        <ul className="contents">{children}</ul>
+      </div>
     </section>
   )
 }
@@ -55,7 +59,6 @@ interface TrashRowProps {
   note?: string
   about: ReactNode
   end?: ReactNode
-  /** Shown on hover and focus, over the last columns. */
   actions: ReactNode
   isOpen?: boolean
   /** Opens it for reading. */
@@ -67,8 +70,8 @@ export function TrashRow({ picture, name, note, about, end, actions, isOpen, onO
     <li
       aria-current={isOpen || undefined}
       className={cn(
-        COLUMNS,
-        'group relative h-11 border-t border-(--color-border) focus-within:bg-(--color-overlay-hover) hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)',
+        ROW,
+        'relative h-11 border-t border-(--color-border) focus-within:bg-(--color-overlay-hover) hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)',
       )}
     >
       <span aria-hidden="true" className="justify-self-center text-(--color-icon-secondary)">
@@ -92,13 +95,9 @@ export function TrashRow({ picture, name, note, about, end, actions, isOpen, onO
           </span>
         )}
       </span>
-      <span className="truncate text-(--color-text-secondary)">{about}</span>
-      <span className="w-max justify-self-end tabular-nums group-focus-within:invisible group-hover:invisible">
-        {end}
-      </span>
-      <span className="absolute end-1 flex items-center opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
-        {actions}
-      </span>
+      <span className={cn(ABOUT, 'text-(--color-text-secondary)')}>{about}</span>
+      <span className="w-max justify-self-end tabular-nums">{end}</span>
+      <span className="relative -me-1 flex items-center">{actions}</span>
     </li>
   )
 }
@@ -129,11 +128,13 @@ export function RestoreButton({ isDisabled, onClick }: { isDisabled: boolean; on
   const { t } = useTranslation()
   return (
     <Button
-      variant="secondary"
+      variant="ghost"
       size="sm"
       label={t('trash.restore')}
       isDisabled={isDisabled}
       onClick={onClick}
+      // In line with those beside which there is one more.
+      className="last:me-7"
     />
   )
 }

@@ -5,7 +5,7 @@ import { isMissing, warnErrorMetadata, writeDurableFile } from '../../../runtime
 import type { SessionEvent } from './session-lifecycle.ts'
 
 /**
- * Remembers whose session ended without their asking, until somebody signs in or out: meanwhile their shelf looks
+ * Remembers whose session ended without their signing out, until somebody signs in or out: meanwhile their shelf looks
  * as if the novels were gone, and the pages say why.
  */
 export class LostSessionFile {
@@ -18,14 +18,17 @@ export class LostSessionFile {
 
   hear(event: SessionEvent): void {
     if (event.kind === 'authenticated') this.#change(null)
-    if (event.kind === 'evicted') this.#change(event.reason === 'logout' ? null : { email: event.email })
+    if (event.kind !== 'evicted') return
+    const { reason, email } = event
+    this.#change(reason === 'logout' ? null : { email, ...(reason === 'deleted' && { isDeleted: true }) })
   }
 
   async read(): Promise<LostSession | null> {
     await this.#changed
     try {
       const lost: unknown = JSON.parse(await readFile(this.#path, 'utf8'))
-      return isRecord(lost) && typeof lost.email === 'string' ? { email: lost.email } : null
+      if (!isRecord(lost) || typeof lost.email !== 'string') return null
+      return { email: lost.email, ...(lost.isDeleted === true && { isDeleted: true }) }
     } catch (error) {
       if (!isMissing(error)) warnErrorMetadata('[auth] Nobody can say who was signed out', error)
       return null

@@ -10,7 +10,7 @@ export interface SessionSnapshot {
   expiresAt: number
 }
 
-export type EvictionReason = 'logout' | 'corrupt' | 'refresh_failed'
+export type EvictionReason = 'logout' | 'deleted' | 'corrupt' | 'refresh_failed'
 
 export type SessionEvent =
   /** Nobody was signed in before. */

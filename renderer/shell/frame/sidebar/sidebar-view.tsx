@@ -38,7 +38,7 @@ export function SidebarView({
   const isInSettings = useLocation({ select: ({ pathname }) => pathname.startsWith('/settings') })
   return (
     <div className="flex h-full flex-col py-2 ps-2">
-      <div className="min-h-0 grow overflow-y-auto">
+      <div className="flex min-h-0 grow flex-col overflow-y-auto">
         <ul data-tour={TOUR_TARGETS.palette}>
           {DESTINATIONS.map(({ to, labelKey, icon }) => (
             <li key={to}>
@@ -80,6 +80,8 @@ export function SidebarView({
           </>
         )}
         {children}
+        {/* What is left of the desk: here a pet lies on nothing. */}
+        <div data-free-desk="" className="grow in-aria-hidden:hidden" />
       </div>
       <SidebarUpdate />
       <Popover

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { observeResize } from '../../../kit/index.ts'
 import type { Box } from './place.ts'
 
 /** What the pet and its words leave free. */
@@ -7,6 +8,10 @@ export interface Surroundings {
   line?: Box | undefined
   composer?: Box | undefined
   launcher?: Box | undefined
+  /** What nothing stands on. */
+  desk?: Box | undefined
+  /** The pet lies on something that can be pressed. */
+  isOnControl: boolean
 }
 
 /** Never on the way of a key. */
@@ -24,11 +29,14 @@ export function useSurroundings(): Surroundings {
     const lookSoon = () => {
       timer ??= setTimeout(look, LOOK_AFTER_MS)
     }
-    const events = ['selectionchange', 'focusin', 'focusout', 'scroll'] as const
+    const events = ['selectionchange', 'focusin', 'focusout', 'scroll', 'pointerover'] as const
     for (const event of events) document.addEventListener(event, lookSoon, true)
     window.addEventListener('resize', lookSoon)
+    const desk = deskOf()
+    const endResize = desk && observeResize(desk, look)
     return () => {
       clearTimeout(timer)
+      endResize?.()
       for (const event of events) document.removeEventListener(event, lookSoon, true)
       window.removeEventListener('resize', lookSoon)
     }
@@ -36,11 +44,28 @@ export function useSurroundings(): Surroundings {
   return surroundings
 }
 
+const deskOf = () => document.querySelector('[data-free-desk]')
+
 const lookAround = (): Surroundings => ({
   line: writtenLine(),
   composer: boxOf(document.querySelector('[data-assistant-composer-area]')),
   launcher: boxOf(document.querySelector('[data-ai-assistant-entry]')),
+  desk: boxOf(deskOf()),
+  isOnControl: isOnControl(document.querySelector('[data-writing-pet]')),
 })
+
+function isOnControl(pet: Element | null): boolean {
+  if (!pet) return false
+  const { left, top, width, height } = pet.getBoundingClientRect()
+  const parts = [0.1, 0.5, 0.9]
+  return parts.some((across) =>
+    parts.some((down) =>
+      document
+        .elementsFromPoint(left + width * across, top + height * down)
+        .some((element) => !pet.contains(element) && element.closest('a, button, input, textarea, label')),
+    ),
+  )
+}
 
 function boxOf(element: Element | null): Box | undefined {
   const box = element?.getBoundingClientRect()

@@ -17,7 +17,6 @@ import type { PetMoment } from '../writing/copy.ts'
 import { isCompletion, usePetWritingStore } from '../writing/writing-store.ts'
 import { PetWritingMessage } from './pet-writing-message.tsx'
 import {
-  type Box,
   distanceBetween,
   petPositionFraction,
   petPositionPixels,
@@ -27,7 +26,7 @@ import {
   type Size,
 } from './place.ts'
 import { usePetIdleAction, usePetMotion } from './use-pet-motion.ts'
-import { useSurroundings } from './use-surroundings.ts'
+import { type Surroundings, useSurroundings } from './use-surroundings.ts'
 
 interface WritingPetProps {
   status: PetStatus
@@ -41,6 +40,7 @@ interface WritingPetProps {
 
 /** From the corner, above the chapter's footer. */
 const RESTING = { right: 24, bottom: 64 }
+const DESK_EDGE = 16
 const DRAG_PX = 6
 const STEP_PX = 16
 const LEAVE_MS = 150
@@ -95,7 +95,7 @@ export function WritingPet({
   const drag = useRef<Drag>(undefined)
   const isAfterDrag = useRef(false)
   const [dragged, setDragged] = useState<Point>()
-  const resting = restingPlace(size, viewport, reservedRight, surroundings.composer)
+  const resting = restingPlace(size, viewport, reservedRight, surroundings)
   const position = preferences.position ? petPositionPixels(preferences.position, size, viewport) : resting
   const place = dragged ?? position
   const ownBox = { left: place.x, top: place.y, right: place.x + size, bottom: place.y + size }
@@ -163,7 +163,8 @@ export function WritingPet({
       setBubbleSize({ width: element.offsetWidth, height: element.offsetHeight }),
     )
   }, [content])
-  const protectedRects = Object.values(surroundings).filter((box): box is Box => box !== undefined)
+  const { line, composer, launcher } = surroundings
+  const protectedRects = [line, composer, launcher].filter((box) => box !== undefined)
   const bubblePlace =
     bubbleSize && placePetBubble({ ...place, size, ...bubbleSize, viewport, protectedRects })
 
@@ -223,7 +224,8 @@ export function WritingPet({
   const action = isCheering ? 'completed' : status.action
   const canMove = usePetMotion() && preferences.motion
   const idleAction = usePetIdleAction(canMove && action === 'idle', character)
-  const isInTheWay = surroundings.line && sharedArea(ownBox, surroundings.line) > 0
+  const { isOnControl } = surroundings
+  const isInTheWay = isOnControl || (line && sharedArea(ownBox, line) > 0)
   return (
     <aside
       ref={frame}
@@ -245,7 +247,9 @@ export function WritingPet({
         data-writing-pet=""
         className={
           'fixed z-40 touch-none rounded-(--radius-container) transition-opacity select-none ' +
-          (isInTheWay ? 'opacity-20' : '')
+          (isInTheWay ? 'opacity-20 ' : '') +
+          // What lies beneath is meant.
+          (isOnControl && !dragged ? 'pointer-events-none' : '')
         }
         style={{ left: place.x, top: place.y }}
         onKeyDown={onKeyDown}
@@ -358,13 +362,18 @@ function PetEventMessage({ messageKey, preview, target, onOpen }: PetEventMessag
   )
 }
 
-/** At the lower right, clear of the pane beside the page and of the field in which messages are written. */
+/**
+ * On the free part of the desk. Where there is too little of it, at the lower right, clear of the pane beside the page
+ * and of the field in which messages are written.
+ */
 function restingPlace(
   size: number,
   { width, height }: Size,
   reservedRight: number,
-  composer: Box | undefined,
+  { desk, composer }: Surroundings,
 ): Point {
+  if (desk && desk.bottom - desk.top >= size)
+    return { x: desk.right - size - DESK_EDGE, y: desk.bottom - size }
   const x = Math.max(0, width - reservedRight - size - RESTING.right)
   const y = Math.max(0, height - size - RESTING.bottom)
   const isOnComposer =

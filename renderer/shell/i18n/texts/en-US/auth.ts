@@ -25,6 +25,8 @@ export const auth = {
   'auth.retrySave': 'Save again',
   'auth.logout': 'Sign out',
   'auth.login': 'Sign in',
+  'auth.deleted.title': 'Your account was deleted',
+  'auth.deleted.body': 'Its novels are gone from the cloud. On this computer nothing was deleted.',
   'auth.lost.title': 'You were signed out',
   'auth.lost.body': 'Your novels are still on this computer. Sign in again, and everything is back.',
   'auth.lost.bodyNamed':

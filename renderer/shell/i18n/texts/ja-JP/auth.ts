@@ -25,6 +25,8 @@ export const auth = {
   'auth.retrySave': 'もう一度保存',
   'auth.logout': 'サインアウト',
   'auth.login': 'サインイン',
+  'auth.deleted.title': 'アカウントを削除しました',
+  'auth.deleted.body': 'クラウドの作品も削除しました。このコンピューターにあるものは残っています。',
   'auth.lost.title': 'サインインが切れました',
   'auth.lost.body':
     '作品はすべてこのコンピューターに残っています。もう一度サインインすると、元どおりになります。',

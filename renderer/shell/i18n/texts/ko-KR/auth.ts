@@ -25,6 +25,8 @@ export const auth = {
   'auth.retrySave': '다시 저장',
   'auth.logout': '로그아웃',
   'auth.login': '로그인',
+  'auth.deleted.title': '계정을 삭제했습니다',
+  'auth.deleted.body': '클라우드의 작품도 함께 삭제했습니다. 이 컴퓨터에 있는 것은 그대로 있습니다.',
   'auth.lost.title': '로그인이 풀렸습니다',
   'auth.lost.body': '작품은 모두 이 컴퓨터에 그대로 있습니다. 다시 로그인하면 모두 돌아옵니다.',
   'auth.lost.bodyNamed':

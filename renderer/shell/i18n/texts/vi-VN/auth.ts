@@ -25,6 +25,8 @@ export const auth = {
   'auth.retrySave': 'Lưu lại',
   'auth.logout': 'Đăng xuất',
   'auth.login': 'Đăng nhập',
+  'auth.deleted.title': 'Tài khoản đã được xóa',
+  'auth.deleted.body': 'Tác phẩm trên đám mây cũng đã bị xóa. Những gì trên máy này vẫn còn nguyên.',
   'auth.lost.title': 'Bạn đã bị đăng xuất',
   'auth.lost.body': 'Tác phẩm của bạn vẫn còn trên máy này. Hãy đăng nhập lại, mọi thứ sẽ trở lại.',
   'auth.lost.bodyNamed':

@@ -21,6 +21,8 @@ export const auth = {
   'auth.retrySave': '再保存一次',
   'auth.logout': '退出登录',
   'auth.login': '登录',
+  'auth.deleted.title': '账号已删除',
+  'auth.deleted.body': '云端的作品也一并删除了。这台电脑上的内容没有动。',
   'auth.lost.title': '登录已经失效',
   'auth.lost.body': '你的作品都还在这台电脑上。重新登录，一切就会回来。',
   'auth.lost.bodyNamed': '你的作品都还在这台电脑上。用 {email} 重新登录，一切就会回来。',
