@@ -224,7 +224,8 @@ export function WritingPet({
   const action = isCheering ? 'completed' : status.action
   const canMove = usePetMotion() && preferences.motion
   const idleAction = usePetIdleAction(canMove && action === 'idle', character)
-  const { isOnControl } = surroundings
+  // Where its author has put it, they can also take it up again.
+  const isOnControl = surroundings.isOnControl && !preferences.position && !dragged
   const isInTheWay = isOnControl || (line && sharedArea(ownBox, line) > 0)
   return (
     <aside
@@ -249,7 +250,7 @@ export function WritingPet({
           'fixed z-40 touch-none rounded-(--radius-container) transition-opacity select-none ' +
           (isInTheWay ? 'opacity-20 ' : '') +
           // What lies beneath is meant.
-          (isOnControl && !dragged ? 'pointer-events-none' : '')
+          (isOnControl ? 'pointer-events-none' : '')
         }
         style={{ left: place.x, top: place.y }}
         onKeyDown={onKeyDown}
