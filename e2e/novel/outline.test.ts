@@ -59,6 +59,16 @@ test('of one text that two windows have written both versions stand there, until
   await other.close()
 })
 
+test('Escape in the middle of a text asks before it takes that away', async () => {
+  const { page } = program
+  await page.keyboard.press('Escape')
+  await button('The storm goes out.').click()
+  await page.keyboard.type(' Nobody is at sea.')
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard', exact: true }).click()
+  await button('The storm goes out.').waitFor()
+})
+
 test('a shortcut that leads away in the middle of a text saves it', async () => {
   const { page } = program
   await page.keyboard.press('Escape')

@@ -18,7 +18,11 @@ export function useLeaving(
         title={t('common.unsaved.question')}
         confirmLabel={t('common.unsaved.discard')}
         cancelLabel={t('common.unsaved.keep')}
-        onConfirm={onClose}
+        onConfirm={() => {
+          // What is left may open again in the same place.
+          setAsked(false)
+          onClose()
+        }}
         onCancel={() => setAsked(false)}
       />
     ),

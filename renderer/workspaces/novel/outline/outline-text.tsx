@@ -162,6 +162,8 @@ export function OutlineText({
             if (isImeKeyEvent(event.nativeEvent)) return
             if (event.key === 'Escape') {
               event.stopPropagation()
+              // Or the browser closes the question with the same key.
+              event.preventDefault()
               giveUp.leave()
             }
             if (event.key === 'Enter' && isTitle) {
