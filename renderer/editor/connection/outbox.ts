@@ -13,8 +13,11 @@ export type ChapterSaveStatus = 'dirty' | 'saving' | 'overdue' | 'saved' | 'erro
 
 /** Milliseconds between the attempts of one call. */
 export const DEFAULT_RETRY_DELAYS_MS: readonly number[] = [250, 1000, 3000]
-/** Milliseconds between runs while something stays unsaved; the last one repeats. */
-const RUN_DELAYS_MS = [2000, 5000, 15_000, 30_000]
+/**
+ * Milliseconds between runs while something stays unsaved; the last one repeats. However long the disk was full, what
+ * stands in the window alone is safe soon after there is room.
+ */
+const RUN_DELAYS_MS = [2000, 5000]
 /** A write takes milliseconds. Whoever writes on for longer without an answer must know that nothing is saved. */
 const OVERDUE_AFTER_MS = 4000
 

@@ -343,6 +343,18 @@ test('a disk that takes nothing is left alone until a new connection, and then g
   expect(main.calls).toEqual(['connect', 'stage', 'connect', 'stage', 'commit'])
 })
 
+test('however long the disk was full, the text is saved within seconds once there is room', async () => {
+  const main = new MainProcess()
+  const editor = open(main)
+  await settle()
+  main.fault = () => coded('CHAPTER_RECOVERY_REQUIRED')
+  editor.write('甲')
+  await vi.advanceTimersByTimeAsync(600_000)
+  main.fault = () => undefined
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([editor.statuses.at(-1), main.text.trim()]).toEqual(['saved', '甲'])
+})
+
 test.each([
   ['while it is open', (main: MainProcess) => main.close()],
   ['unnoticed', () => {}],
