@@ -90,7 +90,7 @@ export function WrittenDocument({
       {unseen.bodyMarkdown === undefined ? (
         body
       ) : (
-        <div className="grid min-h-0 grow grid-cols-2 gap-4 @max-[720px]:grid-cols-1">
+        <div className="grid min-h-0 grow grid-cols-2 gap-4 @max-[720px]:shrink-0 @max-[720px]:grid-cols-1">
           {body}
           <StoredText mine={document.bodyMarkdown} stored={unseen.bodyMarkdown} />
         </div>
