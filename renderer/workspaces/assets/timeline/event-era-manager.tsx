@@ -42,10 +42,13 @@ export function EventEraManager({
   const { t } = useTranslation()
   const unsaved = useMemo(() => ownUnsaved(`quillVane_eras:${projectId}`), [projectId])
   const [editing, setEditing] = useState<EraEditing>()
+  /** The author has typed here, and not only seen what was left elsewhere. */
+  const [isOwn, setOwn] = useState(false)
   const { opened = [], drafts } = editing ?? {}
   const setDrafts = (changed: EraDraft[]) => {
     const next = { opened, drafts: changed }
     setEditing(next)
+    setOwn(true)
     unsaved.keep(next)
   }
   const saving = useAction(async (wanted: EraDraft[]) => {
@@ -64,6 +67,7 @@ export function EventEraManager({
 
   const close = () => {
     setEditing(undefined)
+    setOwn(false)
     unsaved.drop()
     saving.clearError()
   }
@@ -71,7 +75,8 @@ export function EventEraManager({
     drafts !== undefined &&
     JSON.stringify(drafts.map(({ id, name }) => [id, name])) !==
       JSON.stringify(opened.map(({ id, name }) => [id, name]))
-  useEffect(() => (hasWritten ? unsaved.hold() : undefined), [hasWritten, unsaved])
+  const isWriting = hasWritten && isOwn
+  useEffect(() => (isWriting ? unsaved.hold() : undefined), [isWriting, unsaved])
   const { leave, question } = useLeaving(hasWritten, close)
   const toggle = () => {
     if (drafts) leave()
