@@ -10,6 +10,11 @@ const ADDRESS = new RegExp(
   'g',
 )
 
-/** A text of the assistant's without such addresses: `label` stands for them. */
+/** A link to one would look like a link and lead nowhere. */
+const DEAD_LINK = /\[([^[\]]+)\]\((?:app|draft):\/\/[^\s)]*\)/g
+
+/** A text of the assistant's without such addresses: `label` stands for them, and of a link its words stay. */
 export const displayAssistantText = (text: string, label: string): string =>
-  text.includes('://') || text.includes('/projects/') ? text.replace(ADDRESS, label) : text
+  text.includes('://') || text.includes('/projects/')
+    ? text.replace(DEAD_LINK, '$1').replace(ADDRESS, label)
+    : text

@@ -92,6 +92,7 @@ test('as a label, a text is one line of words', () => {
 test.each([
   ['See app://projects/p/chapters/c/body.md.', 'See [it].'],
   ['放在 draft://s/1，请看。', '放在 [it]，请看。'],
+  ['Read [chapter 2](app://projects/p/chapters/c/body.md) anew.', 'Read chapter 2 anew.'],
   ['/projects/0a1b-2c is open', '[it] is open'],
   ['[Tides](/projects/0a1b-2c)', '[Tides](/projects/0a1b-2c)'],
   ['https://example.org/projects/12', 'https://example.org/projects/12'],
