@@ -7,7 +7,7 @@ import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
 const LINES = Array.from({ length: 150 }, (_, line) => `Line ${line} of the tide.`)
-const STORY = LINES.join(' ')
+const STORY = LINES.join('\n')
 
 let computer: Computer
 let program: Program
@@ -59,6 +59,8 @@ test('an answer beside the novel is whole, after reloads and in a second window'
   for (const each of [page, other]) {
     await each.locator(done).last().waitFor()
     await expect.poll(() => told(each)).toEqual(LINES)
+    // Dialogue stands line by line.
+    expect(await log(each).innerText()).toContain(STORY)
     expect(await log(each).getByText('A tale, please').count()).toBe(1)
   }
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])

@@ -375,6 +375,18 @@ test('one turn that reads more than fits goes on: what it was asked stays, and e
   expect(talk.database.read((db) => db.prepare(shown).pluck().all())).toEqual([])
 })
 
+test('with a message, the summary of what was done for it is taken back', async () => {
+  const { say, asked, records } = await begin({ window: 24_000 }, ofLongRules)
+  await say('Read all rules.', ...reads)
+  expect(records()).not.toEqual([])
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages[0]!.id
+  expect(await say('Read none.')).toBe('completed')
+  const told = textOf(asked().at(-1)!.messages)
+  expect(told).toContain('Read none.')
+  expect(told).not.toMatch(/Read all rules|Summary of the earlier conversation/)
+})
+
 test('wherever a summary ends, calls and their results stay together', async () => {
   const { say, asked } = await begin({ window: 128_000 })
   const look = { calls: ['a', 'b'].map((query) => ({ name: 'search_product_guide', args: { query } })) }
