@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useAiAssistantStore } from './assistant-store.ts'
+import { ASSISTANT_PAGE } from './use-shown-page.ts'
 
 declare module '@tanstack/history' {
   interface HistoryState {
@@ -16,7 +17,7 @@ export function useExpandAssistant(): () => void {
   return () => {
     const { mounted } = useAiAssistantStore.getState()
     void router.navigate({
-      to: '/ai-assistant',
+      to: ASSISTANT_PAGE,
       search: mounted && !mounted.isDraft ? { session: mounted.sessionId } : {},
       state: { assistantCameFrom: router.state.location.href, keepsConversation: true },
     })

@@ -2,6 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { useRef } from 'react'
 import { quillVane } from '../shell/index.ts'
 import { useAiAssistantStore } from './assistant-store.ts'
+import { ASSISTANT_PAGE } from './use-shown-page.ts'
 
 /** Shows a conversation where the author is: beside their page, or on the assistant's own. */
 export function useOpenSession(): (sessionId: string) => Promise<void> {
@@ -19,8 +20,8 @@ export function useOpenSession(): (sessionId: string) => Promise<void> {
     // Meanwhile the author has gone elsewhere, or wants to see something else.
     if (call !== latest.current || placeNow() !== asked) return
     const session = groups.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
-    if (!session || router.state.location.pathname === '/ai-assistant') {
-      await router.navigate({ to: '/ai-assistant', search: { session: sessionId } })
+    if (!session || router.state.location.pathname === ASSISTANT_PAGE) {
+      await router.navigate({ to: ASSISTANT_PAGE, search: { session: sessionId } })
       return
     }
     const { openSessionFromHistory, openAssistant } = useAiAssistantStore.getState()

@@ -1,4 +1,4 @@
-import { assistantRuntimeCopy } from '../../prompts/index.ts'
+import { assistantRuntimeCopy, inBrackets } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import {
   getWritingFrontierOrder,
@@ -48,8 +48,7 @@ function memoryBlock(
     const { actor, state, evidence } = readMemoryProvenance(connection, kind, id, content)
     const source = { actor, state, basis: [...new Set(evidence.map((entry) => entry.kind))] }
     const month = new Date(createdAt).toISOString().slice(0, 7)
-    const date = language === 'zh-CN' ? `（${month}）` : ` (${month})`
-    return `- [${ref}] ${content}${date} [memory_source ${JSON.stringify(source)}]`
+    return `- [${ref}] ${content}${inBrackets(language, month)} [memory_source ${JSON.stringify(source)}]`
   })
   const { userMemoryHeader, projectMemoryHeader } = assistantRuntimeCopy[language]
   const header = kind === 'user' ? userMemoryHeader : projectMemoryHeader

@@ -1,5 +1,5 @@
 import { getProjectOpenState, MAY_HOLD_WORDS, placeOf } from '../../novel/index.ts'
-import { assistantRuntimeCopy, fillCopy } from '../../prompts/index.ts'
+import { assistantRuntimeCopy, fillCopy, inBrackets } from '../../prompts/index.ts'
 import { type Connection, type NarrativeLanguage, statement } from '../../runtime/index.ts'
 import {
   getWritingFrontierOrder,
@@ -75,12 +75,7 @@ function buildWritingFrontierContext(
     copy.frontierHeader,
     written ? withLength(copy.latestWrittenLabel, written) : copy.noWrittenChapters,
     ...(open ? [withLength(copy.activeChapterLabel, open)] : []),
-    ...(next
-      ? [
-          named(copy.nextOutlineLabel, next) +
-            (summary ? (language === 'zh-CN' ? `（${summary}）` : ` (${summary})`) : ''),
-        ]
-      : []),
+    ...(next ? [named(copy.nextOutlineLabel, next) + (summary ? inBrackets(language, summary) : '')] : []),
     fillCopy(copy.futureOutlineLabel, { count: unwritten }),
   ].join('\n')
 }

@@ -56,9 +56,9 @@ export interface RequestInput {
 const MAX_REFUSALS = 8
 
 /**
- * The messages of each request of a turn: first the novel as it stood when the turn began, or at the latest summary, then everything that was said,
- * with the state of the work behind the author's latest words, last what changes from request to request. In this order the
- * provider's cache holds for all but the end.
+ * The messages of each request of a turn: first the novel as it stood when the turn began, or at the latest summary, then
+ * everything that was said, with the state of the work behind the author's latest words, last what changes from request to
+ * request. In this order the provider's cache holds for all but the end.
  */
 export async function createRequestInput(
   database: LocalDatabase,

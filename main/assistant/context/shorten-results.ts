@@ -21,8 +21,9 @@ export interface RequestSize {
 const STEP = 1 / 8
 
 /**
- * The calls whose results have to be cut down so that a request fits, the oldest first; null when it fits as it is. What
- * the latest step has brought is cut only where nothing else helps. What they showed is no longer before the model's eyes, and counts as unread from here on.
+ * The calls whose results have to be cut down so that a request fits, the oldest first; null when it fits as it is. What the
+ * latest step has brought is cut only where nothing else helps. What they showed is no longer before the model's eyes, and
+ * counts as unread from here on.
  */
 export async function shortenResults(
   database: LocalDatabase,

@@ -40,8 +40,8 @@ interface Turn {
 }
 
 /**
- * What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with, or that
- * the conversation has followed since. One outside of novels also has the skills of the novel that it has made.
+ * What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with, or
+ * that the conversation has followed since. One outside of novels also has the skills of the novel that it has made.
  */
 export function readTurnSkills(
   connection: Connection,

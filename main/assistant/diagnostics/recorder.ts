@@ -324,7 +324,10 @@ export class DiagnosticRecorder {
   }
 }
 
-/** A time limit and a lost connection end a request through its signal, too. They have a name for it, and an author who stops it has none. */
+/**
+ * A time limit and a lost connection end a request through its signal, too. They have a name for it, and an author who stops
+ * it has none.
+ */
 function failureOf(error: unknown, signal: AbortSignal | null | undefined): RequestEnd {
   const reason: unknown = signal?.aborted ? signal.reason : error
   // The way out wraps what has gone wrong in an error of its own.

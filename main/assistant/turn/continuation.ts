@@ -41,8 +41,9 @@ const drivers = new Map<string, Driver>()
 let silence = new AbortController()
 
 /**
- * The only entrance to driving a run, whoever asks: a new message, a decision of the author's, a page that wants to
- * listen, the end of what a parked run waits for. Whoever comes while a driver is at work is served by it, since it looks at the run's row before it leaves.
+ * The only entrance to driving a run, whoever asks: a new message, a decision of the author's, a page that wants to listen,
+ * the end of what a parked run waits for. Whoever comes while a driver is at work is served by it, since it looks at the
+ * run's row before it leaves.
  */
 export function requestRunContinuation(database: LocalDatabase, runId: string): void {
   if (drivers.has(runId)) return

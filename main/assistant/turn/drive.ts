@@ -28,10 +28,10 @@ import { endWithReceipts } from './run-receipts.ts'
 import { toolBundleOf } from './tool-bundle.ts'
 
 /**
- * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
- * each request is compiled from the stored transcript. Answers how the run has to be closed; once `signal` has aborted,
- * whoever aborted it knows better. Null: the run waits for its author, or for somebody else. A run that has spent its budget gets one last answer,
- * without tools.
+ * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and each
+ * request is compiled from the stored transcript. Answers how the run has to be closed; once `signal` has aborted, whoever
+ * aborted it knows better. Null: the run waits for its author, or for somebody else. A run that has spent its budget gets one
+ * last answer, without tools.
  */
 export async function streamAssistantRunTurn(
   database: LocalDatabase,

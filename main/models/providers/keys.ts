@@ -39,7 +39,9 @@ export function deleteApiKey(connection: Connection, ref: string | null): void {
   if (ref) connection.prepare('DELETE FROM user_settings WHERE key = ?').run(ref)
 }
 
-/** True also while the key store is locked: the key is there, and nobody should type it again. One that no key opens is none. */
+/**
+ * True also while the key store is locked: the key is there, and nobody should type it again. One that no key opens is none.
+ */
 export function hasBoundApiKey(connection: Connection, binding: KeyBinding): boolean {
   try {
     return readBoundApiKey(connection, binding) !== null

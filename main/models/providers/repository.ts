@@ -184,8 +184,8 @@ export function getModelProviderCredential(
 }
 
 /**
- * Kept until the author changes the provider. Only news are written: another conversation may have learned the rest anew, or the
- * author corrected it. A server that is not the author's own has no row, and says so itself.
+ * Kept until the author changes the provider. Only news are written: another conversation may have learned the rest anew, or
+ * the author corrected it. A server that is not the author's own has no row, and says so itself.
  */
 export function rememberModelSize(
   connection: Connection,

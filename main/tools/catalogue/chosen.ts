@@ -38,8 +38,8 @@ interface Candidate {
 const LISTED = 8
 
 /**
- * Refuses to write to something whose name others of its sort share, unless its author has pointed at it: in the message that the run
- * answers, or by confirming a plan that names the chapter. An id that was chosen counts, whatever it is called since.
+ * Refuses to write to something whose name others of its sort share, unless its author has pointed at it: in the message that
+ * the run answers, or by confirming a plan that names the chapter. An id that was chosen counts, whatever it is called since.
  */
 export function assertEntityWriteTarget(
   connection: Connection,

@@ -5,6 +5,7 @@ import {
   resolveMention,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import { inBrackets } from '../../prompts/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { NameOf, StoryObjectKind } from '../../story/index.ts'
 
@@ -63,7 +64,7 @@ export const namesFor =
     const handle = findMentioned(connection, scope, kind, id)
     if (!handle) return name
     if (!name) return handle
-    return scope.language === 'zh-CN' ? `${name}（${handle}）` : `${name} (${handle})`
+    return name + inBrackets(scope.language, handle)
   }
 
 const TABLES: Record<StoryObjectKind, { table: string; name: string }> = {

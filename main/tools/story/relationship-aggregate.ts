@@ -2,6 +2,7 @@ import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { beforePlace, deriveEventLinkRelationRef, isBefore, placeBehind, placeOf } from '../../novel/index.ts'
+import { inBrackets } from '../../prompts/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { findProjectAsset, getWritingFrontierOrder } from '../../story/index.ts'
 
@@ -69,11 +70,13 @@ export function readRelationshipAggregate(
   const shown = visible.map(({ id, action, relationType, description, sourceChapterId }) => {
     return [id, action, relationType, description, sourceChapterId]
   })
+  const ended = scope.language === 'zh-CN' ? '已结束' : 'ended'
+  const end = last.action === 'clear' ? inBrackets(scope.language, ended) : ''
   return {
     rows,
     visible,
     protectedOwner,
-    title: `${source.name} → ${target.name} · ${last.relationType}${last.action === 'clear' ? (scope.language === 'zh-CN' ? '（已结束）' : ' (ended)') : ''}`,
+    title: `${source.name} → ${target.name} · ${last.relationType}${end}`,
     complete,
     revision: digestOf([
       projectId,

@@ -8,6 +8,8 @@ export const recordsOf = (value: unknown): Record<string, unknown>[] =>
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value : undefined
 
+export const countOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
+
 const FAILED_STATUS = new Set<unknown>([
   'error',
   'not_found',

@@ -3,6 +3,7 @@ import { useProjectNavigation } from '../../shell/index.ts'
 import type { ArtifactTabRef } from '../artifact-kinds.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { useExpandAssistant } from '../use-expand-assistant.ts'
+import { ASSISTANT_PAGE } from '../use-shown-page.ts'
 import { useDockStore } from './tabs/dock-store.ts'
 
 /**
@@ -22,6 +23,6 @@ export function useOpenArtifact(): (ref: ArtifactTabRef) => void {
     const { openArtifactTab, setDockCollapsed } = useDockStore.getState()
     openArtifactTab(activeSessionId, ref)
     setDockCollapsed(false)
-    if (pathname !== '/ai-assistant') expand()
+    if (pathname !== ASSISTANT_PAGE) expand()
   }
 }

@@ -94,8 +94,8 @@ export function endAgentCommand(connection: Connection, sessionId: string, name:
 }
 
 /**
- * A command goes with the message in which it was typed, unless an earlier one has it, too. Call it before its run goes. A novel
- * that is being made is there all the same.
+ * A command goes with the message in which it was typed, unless an earlier one has it, too. Call it before its run goes. A
+ * novel that is being made is there all the same.
  */
 export function takeCommandBack(
   connection: Connection,
@@ -126,7 +126,10 @@ export function setActiveCommandProject(connection: Connection, sessionId: strin
 /** Commands that are done once there is a novel. */
 const MAKES_NOVEL: ReadonlySet<string> = new Set([CREATE_NOVEL, 'create-novel-from-template'])
 
-/** A novel that was made whole becomes the conversation's own. A book that is being taken apart meanwhile is not done with that. */
+/**
+ * A novel that was made whole becomes the conversation's own. A book that is being taken apart meanwhile is not done with
+ * that.
+ */
 export function takeOnNovel(
   connection: Connection,
   sessionId: string,

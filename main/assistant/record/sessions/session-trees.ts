@@ -95,8 +95,9 @@ interface SessionNode {
 }
 
 /**
- * Keeps the conversations that were used last, whatever the clock said then, and of the others those that are pinned, at work or hold unfinished work.
- * Answers how many rows went. What was revoked, or served a batch of an earlier version, goes in any case: nobody writes on in it.
+ * Keeps the conversations that were used last, whatever the clock said then, and of the others those that are pinned, at work
+ * or hold unfinished work. Answers how many rows went. What was revoked, or served a batch of an earlier version, goes in any
+ * case: nobody writes on in it.
  */
 export function enforceAiSessionLimit(connection: Connection, limit: number, now: number): number {
   const nodes = connection

@@ -29,6 +29,7 @@ import { type Connection, statement } from '../../../runtime/index.ts'
 import { applicationPorts } from '../../../shell/index.ts'
 import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { announcePlan } from '../../plans/announce.ts'
+import { withoutLeadingBreaks } from '../change.ts'
 import { normalizeEscapedProse } from '../edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from '../family.ts'
 import { type DocumentLocator, matchesLocator } from '../locators.ts'
@@ -86,7 +87,7 @@ export const chapterProse: DocumentFamily = {
     // Whoever writes such signs into a book on purpose has some there already.
     const plain = replaced !== whole && replaced.includes('\\') ? written : normalizeEscapedProse(written)
     // What models write often begins or ends with breaks, which would become empty paragraphs there.
-    const text = replaced === whole ? plain.replace(/^(?:[^\S\n]*\n)+/, '') : plain
+    const text = replaced === whole ? withoutLeadingBreaks(plain) : plain
     const isLast = whole.slice(end).trim() === ''
     const trimmed = isLast ? text.trimEnd() : text
     // A passage whose words stay was changed for its signs and gaps.

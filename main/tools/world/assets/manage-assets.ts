@@ -85,11 +85,7 @@ export const manageAssets = (scope: ToolScope) =>
         throw new DocumentError('VALIDATION_FAILED', `${type} has no detailText field.`)
       const intent = { projectId, action, type }
       if (action === 'create') {
-        assertAssetBatchNames(
-          connection,
-          { projectId, language: scope.language },
-          items as { name: string }[],
-        )
+        assertAssetBatchNames(connection, projectId, items, scope.language)
         const things = items.map((item) => ({ kind: type, name: item.name!, fields: fieldsOf(item, type) }))
         return { ...intent, basis: [], items, change: { action, things } }
       }
@@ -124,12 +120,7 @@ export const manageAssets = (scope: ToolScope) =>
     },
     write(connection, { projectId, action, type, items, change }, call) {
       // Names may have been given away since the author was asked, also by another call of the same answer.
-      if (action === 'create')
-        assertAssetBatchNames(
-          connection,
-          { projectId, language: scope.language },
-          items as { name: string }[],
-        )
+      if (action === 'create') assertAssetBatchNames(connection, projectId, items, scope.language)
       if (action === 'update')
         assertUniqueUpdateNames(connection, projectId, items as { id: string; name?: string }[])
       const goesNow =

@@ -9,8 +9,9 @@ export const MAX_ASSETS_PER_TOOL_CALL = 6
 /** Refuses new assets that the novel has already, or that are named alike. */
 export function assertAssetBatchNames(
   connection: Connection,
-  { projectId, language }: { projectId: string; language: ToolScope['language'] },
-  assets: readonly { name: string }[],
+  projectId: string,
+  assets: readonly { name?: string | null }[],
+  language: ToolScope['language'],
 ): void {
   const refuseIn = (chinese: string, english: string) => refuse(language === 'zh-CN' ? chinese : english)
   if (assets.length > MAX_ASSETS_PER_TOOL_CALL)
@@ -21,7 +22,7 @@ export function assertAssetBatchNames(
   const known = knownNames(connection, projectId)
   const named = new Set<string>()
   for (const { name } of assets) {
-    const comparable = comparableName(name)
+    const comparable = comparableName(name!)
     if (named.has(comparable))
       refuseIn(
         `资产名称或批内引用重复：${name}。请使用唯一名称和 draftId。`,

@@ -26,7 +26,10 @@ interface EarlierCallProps {
   draw: (item: ToolItem) => ReactNode
 }
 
-/** What has no card of its own is told as a call of the tool that does its work today. Only the call itself knows where it leads. */
+/**
+ * What has no card of its own is told as a call of the tool that does its work today. Only the call itself knows where it
+ * leads.
+ */
 export function EarlierCall({ item, draw }: EarlierCallProps) {
   const actionOf = useContext(ToolActionContext)
   return (

@@ -1,7 +1,6 @@
 import type { ToolName } from '../../../../shared/assistant/index.ts'
 import { isRecord } from '../../../../shared/json.ts'
 import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
-import { cutText } from '../../../../shared/text/index.ts'
 import {
   assetImportanceKeys,
   assetTypeLabelKeys,
@@ -10,6 +9,7 @@ import {
 } from '../../../shell/index.ts'
 import { useNovelLength } from '../novel-language.tsx'
 import { recordsOf, textOf } from '../result.ts'
+import { excerpt, firstOf } from '../story/excerpt.ts'
 import type { StoryFact, StoryFacts } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
 import { isImportance } from '../world/looked-up.tsx'
@@ -22,13 +22,6 @@ interface Facts {
   groups: StoryFacts[]
   count: number
   about: unknown[]
-}
-
-const MAX_ROWS = 20
-const EXCERPT = 200
-const excerpt = (...texts: unknown[]) => {
-  const text = texts.map(textOf).find(Boolean)
-  return text && text.length > EXCERPT ? `${cutText(text, EXCERPT)}…` : text
 }
 
 /** Under these names results held what was found. */
@@ -188,11 +181,7 @@ export function useFacts(result: unknown, today: ToolName | undefined): Facts | 
   }
   const { total, timeline } = isRecord(result) ? result : {}
   return {
-    groups: Array.from(groups, ([labelKey, facts]) => ({
-      labelKey,
-      facts: facts.slice(0, MAX_ROWS),
-      more: facts.length - MAX_ROWS,
-    })),
+    groups: Array.from(groups, ([labelKey, facts]) => ({ labelKey, ...firstOf(facts) })),
     count: typeof total === 'number' ? total : Array.isArray(timeline) ? timeline.length : rows.length,
     about: rows.map((row) => textOf(row.name) ?? row.title),
   }

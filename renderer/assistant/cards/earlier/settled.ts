@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/json.ts'
 import type { MessageKey, Translate } from '../../../shell/index.ts'
-import { recordsOf, textOf } from '../result.ts'
+import { countOf, recordsOf, textOf } from '../result.ts'
 import type { StoryFact, StoryFacts } from '../story/story-facts.tsx'
 
 const KINDS: readonly [kind: string, labelKey: MessageKey][] = [
@@ -10,8 +10,6 @@ const KINDS: readonly [kind: string, labelKey: MessageKey][] = [
   ['state_transition', 'ai.assistant.story.states'],
   ['plotline_entry', 'ai.assistant.story.plotlines'],
 ]
-
-const countOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
 /** What an earlier settlement of a chapter wrote into the story record: how much of each kind, and some of it in words. */
 export function settledFacts(t: Translate, result: unknown) {

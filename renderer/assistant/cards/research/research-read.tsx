@@ -8,7 +8,10 @@ import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 
-/** Books, reports and templates that the assistant has read or looked through. Of a book the row knows the place, not the words. */
+/**
+ * Books, reports and templates that the assistant has read or looked through. Of a book the row knows the place, not the
+ * words.
+ */
 export function ResearchRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />

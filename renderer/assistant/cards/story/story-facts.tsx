@@ -2,7 +2,7 @@ import { cn, type MessageKey, useTranslation } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { ArtifactLink } from '../artifact-link.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
-import { textOf } from '../result.ts'
+import { countOf, textOf } from '../result.ts'
 
 export interface StoryFact {
   /** What the author or their book says. */
@@ -66,5 +66,3 @@ export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
     </dl>
   )
 }
-
-const countOf = (more: unknown): number => (typeof more === 'number' ? more : 0)

@@ -18,6 +18,7 @@ import { GenericToolRenderer } from '../generic-tool.tsx'
 import { useNovelLanguage, useNovelLength } from '../novel-language.tsx'
 import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
+import { excerpt, firstOf } from '../story/excerpt.ts'
 import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
@@ -25,14 +26,8 @@ import { fieldLabelKey, fieldValue } from './change-texts.ts'
 
 type Fields = Record<string, unknown>
 
-const MAX_ROWS = 20
-const EXCERPT = 200
 /** As many characters as have room beside the name of the tool. */
 const MAX_NAMES = 24
-const excerpt = (text: unknown): string | undefined => {
-  const whole = textOf(text)
-  return whole && whole.length > EXCERPT ? `${cutText(whole, EXCERPT)}…` : whole
-}
 
 interface LookedUpProps {
   item: ToolItem
@@ -77,15 +72,13 @@ export function LookedUp({ item, groups, count, about = [] }: LookedUpProps) {
   )
 }
 
-/** With its rows cut to what can be taken in. */
 const group = (
   labelKey: MessageKey,
   rows: readonly Fields[],
   fact: (row: Fields) => StoryFacts['facts'][0],
 ) => ({
   labelKey,
-  facts: rows.slice(0, MAX_ROWS).map(fact),
-  more: rows.length - MAX_ROWS,
+  ...firstOf(rows.map(fact)),
 })
 
 /** Undefined for what a shortened result no longer names. */

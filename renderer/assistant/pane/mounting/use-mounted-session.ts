@@ -6,7 +6,7 @@ import { type MountedSession, useAiAssistantStore } from '../../assistant-store.
 import { endDraft, holdDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
-import { useShownPage } from '../../use-shown-page.ts'
+import { ASSISTANT_PAGE, useShownPage } from '../../use-shown-page.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
 import { isAbout, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
 
@@ -28,7 +28,7 @@ export function useMountedSession(isPage: boolean) {
     mounted && router.state.location.state.keepsConversation ? routeKey : undefined,
   )
   const isAnswering = useAgentRunSelector(mounted?.sessionId ?? null, ({ isLoading }) => isLoading)
-  const forgetAddress = () => void navigate({ to: '/ai-assistant', search: {}, state: true, replace: true })
+  const forgetAddress = () => void navigate({ to: ASSISTANT_PAGE, search: {}, state: true, replace: true })
 
   useEffect(() => {
     const store = useAiAssistantStore.getState()
@@ -81,14 +81,14 @@ export function useMountedSession(isPage: boolean) {
     // The author may look at another one by now.
     if (useAiAssistantStore.getState().mounted?.sessionId !== sessionId) return
     setMounted({ sessionId, scope, isDraft: false })
-    if (isPage && router.state.location.pathname === '/ai-assistant')
-      void navigate({ to: '/ai-assistant', search: { session: sessionId }, state: true, replace: true })
+    if (isPage && router.state.location.pathname === ASSISTANT_PAGE)
+      void navigate({ to: ASSISTANT_PAGE, search: { session: sessionId }, state: true, replace: true })
   }
 
   /** The author chooses what to talk about. */
   const open = (scope: AssistantScope) => {
     useAiAssistantStore.getState().setExplicitScopeIntent(true)
-    if (addressed !== undefined) void navigate({ to: '/ai-assistant', search: {}, state: true })
+    if (addressed !== undefined) void navigate({ to: ASSISTANT_PAGE, search: {}, state: true })
     if (!mounted?.isDraft) return void mountLatest(scope)
     takeWordsAlong(mounted.scope, scope)
     mountDraft(scope, true)

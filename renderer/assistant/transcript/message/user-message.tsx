@@ -3,6 +3,7 @@ import type { AssistantMessage } from '../../../../shared/assistant/index.ts'
 import { RECEIVED_NOTICE } from '../../../../shared/research/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'
+import { answeredWords } from '../../cards/author-words.ts'
 import { useOpenArtifact } from '../../dock/index.ts'
 import { artifactRefForTaskReference } from '../../links/index.ts'
 import {
@@ -28,7 +29,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
   const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
   const stored = messageText(message)
   const isForgotten = stored.includes(RECEIVED_NOTICE)
-  const text = stored.replaceAll(RECEIVED_NOTICE, t('ai.assistant.research.received'))
+  const text = answeredWords(t, stored)
   const parts = authoredParts(message)
   const images = message.parts.flatMap((part) =>
     part.type === 'image'
