@@ -100,7 +100,7 @@ const APPEARING = {
 }
 
 export const formatNotes = (language: ToolScope['language']) => ({
-  format: language === 'zh-CN' ? CHINESE_HINT : ENGLISH_HINT,
+  format: changesetFormat.texts[language].hint,
   records: RECORDS[language],
   choices: CHOICES,
   appearing: APPEARING,
