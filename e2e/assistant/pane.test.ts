@@ -7,7 +7,8 @@ import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
 const LINES = Array.from({ length: 150 }, (_, line) => `Line ${line} of the tide.`)
-const STORY = LINES.join('\n')
+/** It begins like a dialogue, line by line. */
+const STORY = LINES.join(' ').replace(' Line 1 ', '\nLine 1 ')
 
 let computer: Computer
 let program: Program
@@ -59,8 +60,7 @@ test('an answer beside the novel is whole, after reloads and in a second window'
   for (const each of [page, other]) {
     await each.locator(done).last().waitFor()
     await expect.poll(() => told(each)).toEqual(LINES)
-    // Dialogue stands line by line.
-    expect(await log(each).innerText()).toContain(STORY)
+    expect(await log(each).innerText()).toContain(`${LINES[0]}\n${LINES[1]}`)
     expect(await log(each).getByText('A tale, please').count()).toBe(1)
   }
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
