@@ -48,7 +48,7 @@ export {
 } from './connections/cloud-slots.ts'
 export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
-export { awaitChapterTexts, fetchChapterTexts, fetchTextsBefore } from './cloud/awaited.ts'
+export { awaitChapterTexts, fetchChapterTexts, fetchTextsBefore, noteAwaitedLength } from './cloud/awaited.ts'
 export type { CloudPage } from './cloud/page.ts'
 export { type HalfReadStream, readToEnd, standsAlone } from './cloud/take-in.ts'
 export { forgetCloudTexts, hasUnsentText, type UnsettledUpdate } from './cloud/unsettled.ts'

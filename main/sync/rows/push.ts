@@ -1,4 +1,4 @@
-import { type Connection, giveWay, noteChange, warnMetadata } from '../../runtime/index.ts'
+import { type Connection, giveWay, noteChange, statement, warnMetadata } from '../../runtime/index.ts'
 import { parseR2PointerKey } from '../../shell/index.ts'
 import { isDatasetChange } from '../cloud/dataset.ts'
 import { pushedBytes } from '../cloud/row-calls.ts'
@@ -118,14 +118,23 @@ function contentToSend(
   { entity_table, entity_id, operation_type, content_hash, payload_json }: SyncOperation,
 ): Pick<PushedRow, 'contentHash' | 'payloadJson'> {
   const table = entity_table as EntityTable
-  const conflict = operation_type === 'delete' ? undefined : findConflict(connection, table, entity_id)
-  if (!conflict) return { contentHash: content_hash, payloadJson: payload_json }
-  const payload = followWords(table, JSON.parse(payload_json) as EntityPayload, {
-    before: conflict.mine,
-    after: conflict.theirs,
-  })
-  return { contentHash: computeSyncContentHash(table, payload), payloadJson: JSON.stringify(payload) }
+  if (operation_type === 'delete') return { contentHash: content_hash, payloadJson: payload_json }
+  const payload = JSON.parse(payload_json) as EntityPayload
+  const conflict = findConflict(connection, table, entity_id)
+  const sent = conflict
+    ? followWords(table, payload, { before: conflict.mine, after: conflict.theirs })
+    : payload
+  return {
+    contentHash: conflict ? computeSyncContentHash(table, sent) : content_hash,
+    payloadJson: JSON.stringify(table === 'chapters' ? withLength(connection, entity_id, sent) : sent),
+  }
 }
+
+/** A chapter's text goes another way, and may come much later. So its row says how long that is. */
+const withLength = (connection: Connection, chapterId: string, payload: EntityPayload): EntityPayload => ({
+  ...payload,
+  word_count: statement(connection, 'SELECT word_count FROM chapters WHERE id = ?').pluck().get(chapterId),
+})
 
 const PICTURE_COLUMNS: Partial<Record<string, string>> = { projects: 'cover_url', assets: 'cover_image' }
 

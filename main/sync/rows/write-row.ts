@@ -1,3 +1,4 @@
+import { noteAwaitedLength } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import { projectUserSkillContent } from '../../skills/index.ts'
 import {
@@ -41,6 +42,8 @@ export function writeRow(connection: Connection, theirs: WrittenRow, isNew: bool
   writeColumns(connection, theirs, isNew, env)
   if (table === 'user_skill_contents' || table === 'user_skill_reference_contents')
     projectUserSkillContent(connection, table, localId)
+  if (table === 'chapters' && typeof theirs.payload.word_count === 'number')
+    noteAwaitedLength(connection, localId, theirs.payload.word_count)
 }
 
 /** Writes the columns that came: an older program does not know all of them, and others stay as they are. */

@@ -13,7 +13,7 @@ import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { ChapterTextCycle } from './cycle.ts'
 import { CHAPTER_SYNC_INTERVAL_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
-import { hasNeverPulled, lacksText, owesWholeTexts } from './targets.ts'
+import { awaitsWords, lacksText, owesWholeTexts } from './targets.ts'
 
 let pullNow = async (_chapterIds: readonly string[], _mayBeUnsent: boolean): Promise<boolean> => true
 
@@ -58,7 +58,7 @@ export function startChapterYjsSync(
   pullNow = async (chapterIds, mayBeUnsent) => {
     const isHere = () =>
       database.read((connection) =>
-        mayBeUnsent ? !hasNeverPulled(connection, chapterIds) : !lacksText(connection, chapterIds),
+        mayBeUnsent ? !awaitsWords(connection, chapterIds) : !lacksText(connection, chapterIds),
       )
     const session = manager.getCurrentSession()
     if (!session) return database.read(getVaultOwner) === null || isHere()

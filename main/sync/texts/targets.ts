@@ -121,10 +121,10 @@ export function listGivenChapters(connection: Connection, ids: readonly string[]
   ).all(JSON.stringify(ids)) as CheckedChapter[]
 }
 
-/** Whether the stream of any of these chapters was never read to its end. */
-export function hasNeverPulled(connection: Connection, chapterIds: readonly string[]): boolean {
+/** Whether the stream of any of these chapters was never read to its end, or has yet to get the words that its row tells of. */
+export function awaitsWords(connection: Connection, chapterIds: readonly string[]): boolean {
   const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))
-    AND coalesce(state.pull_pending, 1) LIMIT 1`
+    AND (coalesce(state.pull_pending, 1) OR (state.server_cursor = '0' AND chapters.word_count > 0)) LIMIT 1`
   return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
 }
 

@@ -127,6 +127,18 @@ test('without a session a text is on its way until it has been here, unless nobo
   await late.texts.pull(late.session, [unsent])
   expect(await pullChapterTexts([chapterId, unsent], false)).toBe(false)
   expect(await pullChapterTexts([unsent], true)).toBe(true)
+
+  // Once the row tells of words, nobody writes where those will stand.
+  await desk.edit(unsent, (editor) => editor.write('She stayed.'))
+  await desk.documents.flushAll()
+  await desk.do((db) => updateChapter(db, { id: unsent, title: 'Two' }))
+  await desk.syncRows()
+  await late.syncRows()
+  expect(await latest(late)).toContainEqual(expect.objectContaining({ title: 'Two', wordCount: 2 }))
+  expect(await pullChapterTexts([unsent], true)).toBe(false)
+  await desk.syncTexts()
+  await late.texts.pull(late.session, [unsent])
+  expect(await pullChapterTexts([unsent], true)).toBe(true)
 })
 
 test('words reach a chapter that is open on another computer within twenty seconds', async () => {

@@ -1,14 +1,24 @@
 import { IPC_ERROR_TOKENS } from '../../../../shared/requests/index.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
-import { type LocalDatabase, statement } from '../../../runtime/index.ts'
+import { type Connection, type LocalDatabase, statement } from '../../../runtime/index.ts'
 import { MAY_HOLD_WORDS } from '../../chapters/chapter-row.ts'
 import { latestFirst, placeOf } from '../../chapters/place.ts'
 import { novelPorts } from '../../ports.ts'
 
+/** Nothing of its text has ever been here. */
+const LACKS_TEXT = `yjs_state IS NULL AND content IS NULL AND deleted_at IS NULL
+  AND NOT EXISTS (SELECT 1 FROM chapter_yjs_journal WHERE chapter_id = chapters.id)`
+
+/** How many words a chapter has elsewhere, until they are counted here. */
+export function noteAwaitedLength(connection: Connection, chapterId: string, wordCount: number): void {
+  const note = `UPDATE chapters SET word_count = ? WHERE id = ? AND ${LACKS_TEXT}`
+  statement(connection, note).run(wordCount, chapterId)
+}
+
 /**
  * Rows of chapters come from the cloud before their texts. Such a chapter is not empty: whoever wants to read it or write in
- * it waits here for its text, and is refused when it cannot be had. An editor also opens one whose text another computer has
- * yet to send: both begin with the same paragraph.
+ * it waits here for its text, and is refused when it cannot be had. An editor also opens one of which no words are known and
+ * whose text another computer has yet to send: both begin with the same paragraph.
  */
 export async function awaitChapterTexts(
   db: LocalDatabase,
@@ -28,9 +38,7 @@ export async function fetchChapterTexts(
   const awaited = db.read((connection) =>
     statement(
       connection,
-      `SELECT id FROM chapters
-       WHERE id IN (SELECT value FROM json_each(?)) AND yjs_state IS NULL AND content IS NULL AND deleted_at IS NULL
-         AND NOT EXISTS (SELECT 1 FROM chapter_yjs_journal WHERE chapter_id = chapters.id)`,
+      `SELECT id FROM chapters WHERE id IN (SELECT value FROM json_each(?)) AND ${LACKS_TEXT}`,
     )
       .pluck()
       .all(JSON.stringify(chapterIds)),

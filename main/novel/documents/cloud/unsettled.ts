@@ -176,6 +176,7 @@ export function forgetCloudTexts(
 /** Whether a chapter has words that no other computer can have. */
 export function hasUnsentText(connection: Connection, chapterId: string): boolean {
   const neverSent = `SELECT 1 FROM chapters LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
-    WHERE chapters.id = ? AND coalesce(state.server_cursor, '0') = '0' AND chapters.word_count > 0`
+    WHERE chapters.id = ? AND coalesce(state.server_cursor, '0') = '0' AND chapters.word_count > 0
+      AND chapters.text_hash IS NOT NULL`
   return hasUnsettled(connection, chapterId) || statement(connection, neverSent).get(chapterId) !== undefined
 }
