@@ -11,6 +11,7 @@ import {
   deleteProject,
   listChapterRevisions,
   requireChapterDocumentService,
+  restoreChapterRecovery,
   restoreProject,
   updateChapter,
 } from '../../../novel/index.ts'
@@ -153,6 +154,18 @@ test('where the author types while the card is open, a passage still changes, an
   expect(talk.results().slice(1)).toMatchObject([{ saved: true }, { code: 'CONFLICT', content: text }])
   expect(await proseOf(0)).toBe(text)
   expect(copiesOf(0)).toHaveLength(1)
+})
+
+test('a change that waits for its author is still there once its chapter is back from the trash', async () => {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  await say([read(rain)], [edit(rain, 'waited', 'left')])
+  expect(await talk.settled()).toBe('waiting_user')
+  await talk.database.writeTransaction((db) => {
+    deleteChaptersInTransaction(db, [chapterIds[0]!])
+    chapterIds[0] = restoreChapterRecovery(db, chapterIds[0]!).chapterId
+  })
+  await talk.decide(true)
+  expect(await proseOf(0)).toBe('It rained.\nMei left.')
 })
 
 test('words that are still on their way are in the text before an unasked change is judged and written', async () => {

@@ -16,6 +16,7 @@ import {
   type ChapterProse,
   hashChapterContent,
   placeOf,
+  presentChapterId,
   readRevision,
   refuseRevisionRestore,
   requireChapterDocumentService,
@@ -283,16 +284,16 @@ const chapterIdOf = (path: string): string => parseDocumentPath(path).segments[3
 
 /** Whose text a path means. A conversation reaches no other novel than its own. */
 function chapterOf(scope: ToolScope, path: string): string {
-  const [, projectId, , chapterId] = parseDocumentPath(path).segments
-  const isLive = scope.database.read((connection) => {
+  const [, projectId, , knownId = ''] = parseDocumentPath(path).segments
+  const chapterId = scope.database.read((connection) => {
     if (projectId !== resolveAgentProjectId(connection, scope))
       throw new DocumentError('SCOPE_DENIED', 'Document is outside the current session scope.')
     return connection
-      .prepare('SELECT 1 FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL')
-      .get(chapterId, projectId)
+      .prepare('SELECT id FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL')
+      .pluck()
+      .get(presentChapterId(connection, knownId), projectId) as string | undefined
   })
-  if (!isLive || !chapterId)
-    throw new DocumentError('DOCUMENT_NOT_FOUND', 'Chapter is unavailable in this novel.')
+  if (!chapterId) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Chapter is unavailable in this novel.')
   return chapterId
 }
 

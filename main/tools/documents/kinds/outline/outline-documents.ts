@@ -1,5 +1,6 @@
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../../assistant/index.ts'
+import { presentChapterId } from '../../../../novel/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
 import { parseDocumentYaml, serializeDocumentYaml } from '../../../yaml/parse.ts'
 import type { DocumentFamily } from '../../family.ts'
@@ -29,7 +30,7 @@ export function outlineTarget(
     throw new DocumentError('DOCUMENT_NOT_FOUND', 'Use a returned volume or chapter outline path.')
   if (projectId !== resolveAgentProjectId(connection, scope))
     throw new DocumentError('SCOPE_DENIED', 'Document is outside the current session scope.')
-  return { projectId, kind, id: id! }
+  return { projectId, kind, id: kind === 'chapter-outline' ? presentChapterId(connection, id!) : id! }
 }
 
 type Row = Record<string, unknown> & { id: string; title: string }
