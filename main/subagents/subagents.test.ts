@@ -146,6 +146,29 @@ test('two chapters are written side by side, each once, and both plans say so un
   expect((await plan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'written'])
 })
 
+test('a helper writes and records no other chapter than its own', async () => {
+  says = {
+    'The ebb': [
+      callOf('read_chapter_content', { orderIndex: 2 }),
+      callOf('write_planned_chapter', { mode: 'replace', orderIndex: 2, content: 'The sea went.' }),
+      callOf('list_chapters', {}),
+      callOf('prepare_chapter_sync', { chapter: chapter(1) }),
+      report,
+    ],
+    'Write both': [
+      ...planBoth,
+      callOf('spawn_subagent', { instructions: 'The ebb', chapterId: chapter(0) }),
+      callOf('wait_for_subagents', { ids: [helper] }),
+    ],
+  }
+  expect(await write('Write both')).toBe('completed')
+  const told = toldOf('The ebb')
+    .flatMap(({ messages }) => messages.slice(-1))
+    .map(textOf)
+  expect(told.filter((text) => text.includes('OUT_OF_PLAN'))).toHaveLength(2)
+  expect(await proseOf(1)).toBe('')
+})
+
 test('helpers side by side know what is planned beside their chapters', async () => {
   says = {
     'Write the flood': [
