@@ -98,7 +98,7 @@ export {
   useNotificationTitle,
 } from './notifications/use-notification-title.ts'
 export { observeSeen, useVisibleNotification } from './notifications/use-visible-notification.ts'
-export { chapterName, chapterNumber } from './novel/chapter-name.ts'
+export { chapterInColumns, chapterName, chapterNumber } from './novel/chapter-name.ts'
 export { calendarParts, formatFriendlyDate, formatMoment, twoDigits } from './novel/dates.ts'
 export { describeDay } from './novel/describe-day.ts'
 export { genreOptions } from './novel/genre-options.ts'

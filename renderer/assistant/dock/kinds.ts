@@ -1,6 +1,7 @@
 import {
   Bot,
-  BookOpen,
+  ClipboardList,
+  Files,
   FileText,
   Layers,
   LibraryBig,
@@ -72,7 +73,7 @@ const outline: ArtifactKind<OutlineRef> = {
 
 const plan: ArtifactKind<PlanRef> = {
   label: () => 'ai.assistant.artifact.planTitle',
-  icon: () => BookOpen,
+  icon: () => ClipboardList,
   Viewer: PlanArtifact,
   written({ kind }, { toolInstanceId, resultPreview }, { sessionId }) {
     const { batchId } = parsedRecord(resultPreview)
@@ -96,7 +97,7 @@ const skill: ArtifactKind = {
 
 const versions: ArtifactKind = {
   label: () => 'ai.assistant.fork.title',
-  icon: () => Layers,
+  icon: () => Files,
   Viewer: TurnForkPanel,
 }
 

@@ -4,7 +4,6 @@ import {
   BookText,
   FileText,
   Layers,
-  LibraryBig,
   type LucideIcon,
   MessageSquareQuote,
   Shapes,
@@ -13,14 +12,14 @@ import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import { Icon } from '../../kit/index.ts'
 
 const ICONS: Partial<Record<AiAgentTaskReference['type'], LucideIcon>> = {
-  chapter: BookOpen,
-  latest_written_chapter: BookOpen,
+  chapter: FileText,
+  latest_written_chapter: FileText,
   asset: Shapes,
   deconstruction: BookOpenCheck,
   research_source: BookText,
   research_report: BookOpenCheck,
-  project: LibraryBig,
-  reference_project: LibraryBig,
+  project: BookOpen,
+  reference_project: BookOpen,
   selection: MessageSquareQuote,
   template: Layers,
 }

@@ -26,7 +26,7 @@ export function ChatContainer({ scroll, isBusy, centered, aside, children }: Cha
   const { t } = useTranslation()
   const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = scroll
   return (
-    <div className="relative min-h-0 grow">
+    <div data-centered={centered || undefined} className="relative min-h-0 grow">
       <div
         ref={scrollRef}
         role="log"

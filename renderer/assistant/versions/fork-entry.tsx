@@ -1,4 +1,4 @@
-import { Layers } from 'lucide-react'
+import { Files } from 'lucide-react'
 import { useState } from 'react'
 import { type ModelChoice, toolRow } from '../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
@@ -51,7 +51,7 @@ function ForkEntry({ address }: { address: ForkAddress }) {
         )
       }
     >
-      <Button variant="ghost" size="sm" icon={Layers} label={t('ai.assistant.fork.entry')} />
+      <Button variant="ghost" size="sm" icon={Files} label={t('ai.assistant.fork.entry')} />
     </Popover>
   )
 }

@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { ChevronUp } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Button } from '../../kit/index.ts'
@@ -10,6 +11,27 @@ import { NoticeCard } from './notice-card.tsx'
 import { arrangeBanners, NO_CHOICES, reconcileBanners, type RootBannerEvent } from './order.ts'
 import { useRaisedBannerStore } from './raised-banner.tsx'
 import { SkillTakedownNotice, useSkillTakedowns } from './skill-takedown-notice.tsx'
+
+/** What only tells of something, and how it ends. */
+const ENDINGS: Partial<Record<RootBannerEvent['id'], () => void>> = {
+  'reset-notice': () => useResetNoticeStore.getState().dismiss(),
+  'skill-takedown': () => useAppStore.getState().dismissSkillTakedown(),
+  'missing-cover': () => useAppStore.getState().tellCoverMissing(false),
+}
+const READ_MS = 10_000
+
+/** Whoever has had it before their eyes, and turns to another page, has read it. */
+function useEndOnceRead(id: RootBannerEvent['id'] | undefined): void {
+  const router = useRouter()
+  useEffect(() => {
+    const end = id && ENDINGS[id]
+    if (!end) return undefined
+    const shownAt = Date.now()
+    return router.subscribe('onBeforeNavigate', ({ pathChanged }) => {
+      if (pathChanged && Date.now() - shownAt >= READ_MS) end()
+    })
+  }, [id, router])
+}
 
 const showRaisedBanner = (place: HTMLElement | null) => useRaisedBannerStore.setState({ place })
 
@@ -54,6 +76,7 @@ export function RootBannerSlot() {
   const choices = reconcileBanners(known, events)
   if (choices !== known) setChoices(choices)
   const { expanded, compact } = arrangeBanners(events, choices)
+  useEndOnceRead(expanded?.id)
   if (events.length === 0) return null
 
   const expand = (id: RootBannerEvent['id']) =>

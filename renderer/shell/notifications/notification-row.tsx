@@ -1,4 +1,4 @@
-import { ArrowDownToLine, BookOpen } from 'lucide-react'
+import { ArrowDownToLine, Newspaper } from 'lucide-react'
 import type { DisplayedNotification } from '../../../shared/notifications/requests.ts'
 import { Icon, ListItem, Spinner, Text, VisuallyHidden } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
@@ -105,7 +105,7 @@ function NotificationIcon({ item: { kind, outcome, attention } }: Pick<Notificat
   return (
     <span aria-hidden="true" className={box}>
       {kind === 'release-notes' ? (
-        <Icon icon={BookOpen} />
+        <Icon icon={Newspaper} />
       ) : kind === 'update' && tone === 'success' ? (
         <Icon icon={ArrowDownToLine} />
       ) : tone === 'working' ? (

@@ -22,9 +22,9 @@ export function ContentNames({ structure, language }: NovelContentsProps) {
         <Icon icon={icon} size="sm" />
         {t(labelKey)}
       </p>
-      <ul lang={language} className="ps-5">
+      <ul className="ps-5">
         {items.map((item) => (
-          <li key={item.key} className="manuscript truncate leading-6">
+          <li key={item.key} lang={language} className="manuscript truncate leading-6">
             <FilledText text={item.name} />
           </li>
         ))}
@@ -56,9 +56,9 @@ export function ContentRows({ structure, language }: NovelContentsProps) {
               className="self-center transition-transform group-open:rotate-90"
             />
           </summary>
-          <ul lang={language} className="flex flex-col gap-2 pb-3">
+          <ul className="flex flex-col gap-2 pb-3">
             {items.map((item) => (
-              <Item key={item.key} item={item} />
+              <Item key={item.key} item={item} language={language} />
             ))}
           </ul>
         </details>
@@ -67,26 +67,25 @@ export function ContentRows({ structure, language }: NovelContentsProps) {
   )
 }
 
-function Item({ item }: { item: ProductItem }) {
-  const { t, lang } = useTranslation()
+function Item({ item, language }: { item: ProductItem; language: string }) {
+  const { t } = useTranslation()
   const { name, fields } = item
   return (
     <li className="wrap-anywhere whitespace-pre-line">
-      <p className="manuscript font-semibold">{name}</p>
+      <p lang={language} className="manuscript font-semibold">
+        {name}
+      </p>
       {fields.map(({ labelKey, text }) => (
         <p key={text}>
           {labelKey && (
-            <span
-              lang={lang}
-              className="me-2 text-(length:--text-supporting-size) text-(--color-text-secondary)"
-            >
+            <span className="me-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
               {t(labelKey)}
             </span>
           )}
-          {text}
+          <span lang={language}>{text}</span>
         </p>
       ))}
-      <ProductSkill item={item} />
+      <ProductSkill item={item} language={language} />
     </li>
   )
 }

@@ -10,19 +10,23 @@ import { TemplateMarkdown } from './template-markdown.tsx'
 
 interface ProductSkillProps {
   item: ProductItem
+  /** In which the template is written, where the page around speaks another one. */
+  language?: string
   parameters?: readonly TemplateParameter[]
   choices?: readonly TemplateChoice[]
 }
 
 /** What a skill that comes with a template tells the assistant. Whatever is no skill has no such text. */
-export function ProductSkill({ item: { name, skill }, ...named }: ProductSkillProps) {
+export function ProductSkill({ item: { name, skill }, language, ...named }: ProductSkillProps) {
   if (!skill?.skillId && !skill?.bodyTemplate?.trim()) return null
   return (
     <div className="mt-2 border-s-2 border-(--color-border) ps-3 whitespace-normal">
       {skill.skillId ? (
         <InstalledSkill id={skill.skillId} name={name} />
       ) : (
-        <TemplateMarkdown content={skill.bodyTemplate!} {...named} />
+        <div lang={language}>
+          <TemplateMarkdown content={skill.bodyTemplate!} {...named} />
+        </div>
       )}
     </div>
   )

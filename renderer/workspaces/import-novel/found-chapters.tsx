@@ -40,7 +40,7 @@ export function FoundChapters({
   const orders = countChapters(edits)
   const first = orders.indexOf(1)
   return (
-    <ol ref={listRef} lang={language} className="edge-to-edge mt-2 border-t border-(--color-border)">
+    <ol ref={listRef} className="edge-to-edge mt-2 border-t border-(--color-border)">
       {parts.flatMap(({ from, to, isDrawn }) =>
         isDrawn ? (
           chapters.slice(from, to).map((chapter, offset) => {
@@ -59,6 +59,7 @@ export function FoundChapters({
                     canJoin={first >= 0 && first < index}
                     chapter={chapter}
                     edit={edit}
+                    language={language}
                     isUntitled={index === untitled}
                     isDisabled={isDisabled}
                     onEdit={onEdit}
@@ -100,6 +101,7 @@ interface FoundChapterProps {
   chapter: ImportPreviewChapter
   edit: ImportChapterEdit
   isUntitled: boolean
+  language: ProjectLanguage
   isDisabled: boolean
   onEdit: FoundChaptersProps['onEdit']
 }
@@ -111,6 +113,7 @@ const FoundChapter = memo(function FoundChapter({
   chapter,
   edit,
   isUntitled,
+  language,
   isDisabled,
   onEdit,
 }: FoundChapterProps) {
@@ -122,7 +125,10 @@ const FoundChapter = memo(function FoundChapter({
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3">
       {chapter.volume && (
-        <p className="manuscript col-span-3 mt-1.5 mb-1 truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+        <p
+          lang={language}
+          className="manuscript col-span-3 mt-1.5 mb-1 truncate text-(length:--text-supporting-size) text-(--color-text-secondary)"
+        >
           {chapter.volume}
         </p>
       )}
@@ -132,6 +138,7 @@ const FoundChapter = memo(function FoundChapter({
       <input
         ref={field}
         onInvalid={onInvalid}
+        lang={language}
         aria-label={titleLabel}
         aria-invalid={(!isLeftOut && edit.title.trim() === '') || undefined}
         value={edit.title}
@@ -170,7 +177,10 @@ const FoundChapter = memo(function FoundChapter({
           className={choice}
         />
       </div>
-      <p className="manuscript col-start-2 col-end-4 mt-0.5 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)">
+      <p
+        lang={language}
+        className="manuscript col-start-2 col-end-4 mt-0.5 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)"
+      >
         {beginningOf(chapter)}
       </p>
     </div>

@@ -8,6 +8,7 @@ import type {
 } from '../../../../shared/novel/index.ts'
 import { Heading, Icon, showWholeWhenCutOff, useMergedRefs, useWindowedRows } from '../../../kit/index.ts'
 import {
+  chapterInColumns,
   cn,
   listRows,
   type TreeRow,
@@ -81,7 +82,7 @@ function ChapterRows({ contents, onOpenChapter }: ChapterRowsProps) {
   })
   const mergedRef = useMergedRefs(list, listRef)
   return (
-    <ul ref={mergedRef} lang={language} className="-mx-2 mt-4" {...listProps}>
+    <ul ref={mergedRef} className="-mx-2 mt-4" {...listProps}>
       {parts.flatMap(({ from, to, isDrawn }) =>
         isDrawn ? (
           rows.slice(from, to).map((row, offset) => (
@@ -123,14 +124,12 @@ const BrowserRow = memo(function BrowserRow({
   onToggleVolume,
   onOpenChapter,
 }: BrowserRowProps) {
-  const { t, lang } = useTranslation()
+  const { t } = useTranslation()
   const lengthOf = useChapterLength()
   const tabIndex = isTabStop ? 0 : -1
   if (row.kind === 'empty')
     return (
-      <p lang={lang} className="ps-8 leading-8 text-(--color-text-secondary)">
-        {t('editor.tree.noChaptersInVolume')}
-      </p>
+      <p className="ps-8 leading-8 text-(--color-text-secondary)">{t('editor.tree.noChaptersInVolume')}</p>
     )
   if (row.kind === 'volume') {
     const { id, volume, isOpen } = row
@@ -143,23 +142,26 @@ const BrowserRow = memo(function BrowserRow({
         onClick={() => onToggleVolume(id)}
       >
         <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" color="secondary" />
-        <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate font-semibold">
+        <span
+          lang={language}
+          onPointerEnter={showWholeWhenCutOff}
+          className="manuscript grow truncate font-semibold"
+        >
           {volume.title}
         </span>
         <span className={NOTE}>{volume.chapterCount}</span>
       </button>
     )
   }
-  const { id, title, orderIndex, wordCount } = row.chapter
+  const { id, title, wordCount } = row.chapter
+  const { number, name } = chapterInColumns(row.chapter)
   return (
     <button type="button" tabIndex={tabIndex} className={ROW} onClick={() => onOpenChapter(id, title)}>
-      <span className={cn(NOTE, 'min-w-5 text-end')}>{orderIndex}</span>
-      <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate">
-        {title}
+      {number !== undefined && <span className={cn(NOTE, 'min-w-5 text-end')}>{number}</span>}
+      <span lang={language} onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate">
+        {name}
       </span>
-      <span lang={lang} className={NOTE}>
-        {lengthOf(wordCount, language)}
-      </span>
+      <span className={NOTE}>{lengthOf(wordCount, language)}</span>
     </button>
   )
 })

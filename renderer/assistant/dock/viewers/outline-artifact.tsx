@@ -27,7 +27,7 @@ export function OutlineArtifact({
   artifact: { id, projectId, marked },
   onClose,
 }: ArtifactViewerProps<OutlineRef>) {
-  const { t, lang } = useTranslation()
+  const { t } = useTranslation()
   const { arrangement, project, isLoaded, error, refresh } = useWorkspaceSnapshot(projectId)
   const rows: OutlineRow[] = [
     ...arrangement.volumes.flatMap(({ volume, chapters }) => [
@@ -48,14 +48,11 @@ export function OutlineArtifact({
         goneKey="ai.assistant.artifact.gone"
       >
         {(nodes) => (
-          <ul lang={project?.language} className="mt-4">
+          <ul className="mt-4">
             {nodes.map((row, index) => (
               <Fragment key={row.id}>
                 {row.isLoose && !nodes[index - 1]?.isLoose && (
-                  <li
-                    lang={lang}
-                    className="border-t border-(--color-border) pt-3 pb-1 text-(length:--text-supporting-size) text-(--color-text-secondary) first:border-t-0"
-                  >
+                  <li className="border-t border-(--color-border) pt-3 pb-1 text-(length:--text-supporting-size) text-(--color-text-secondary) first:border-t-0">
                     {t('ai.assistant.artifact.outlineUnsorted')}
                   </li>
                 )}
@@ -104,7 +101,7 @@ function OutlineNodeRow({
   isChanged,
   isAlone,
 }: OutlineNodeRowProps) {
-  const { t, lang } = useTranslation()
+  const { t } = useTranslation()
   const lengthOf = useChapterLength()
   return (
     <li
@@ -114,7 +111,10 @@ function OutlineNodeRow({
       )}
     >
       <div className="flex items-baseline gap-2">
-        <span className={cn('manuscript min-w-0 grow wrap-anywhere', kind === 'volume' && 'font-semibold')}>
+        <span
+          lang={language}
+          className={cn('manuscript min-w-0 grow wrap-anywhere', kind === 'volume' && 'font-semibold')}
+        >
           {title}
         </span>
         {isAlone && (
@@ -127,15 +127,16 @@ function OutlineNodeRow({
         )}
         {isChanged && <Badge variant="neutral" label={t('ai.assistant.artifact.outlineChangedBadge')} />}
         {estimatedWordCount > 0 && (
-          <span
-            lang={lang}
-            className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums"
-          >
+          <span className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
             {t('ai.assistant.write.outlineWordCount', { count: lengthOf(estimatedWordCount, language) })}
           </span>
         )}
       </div>
-      {summary?.trim() && <p className="wrap-anywhere whitespace-pre-line">{summary}</p>}
+      {summary?.trim() && (
+        <p lang={language} className="wrap-anywhere whitespace-pre-line">
+          {summary}
+        </p>
+      )}
     </li>
   )
 }

@@ -34,14 +34,15 @@ export function AuthoredTurnNavigator({ anchors, scroller }: AuthoredTurnNavigat
   return (
     <nav
       aria-label={t('ai.assistant.turnNavigator')}
-      className="absolute inset-y-0 start-0 flex w-3.5 flex-col justify-center"
+      // As wide as what is free beside the words.
+      className="absolute inset-y-0 start-0 flex w-4 flex-col justify-center in-data-centered:w-6"
     >
-      <ol ref={list}>
+      <ol ref={list} className="flex max-h-full flex-col">
         {anchors.slice(start, start + MOST).map(({ targetId, preview }, place) => {
           const index = start + place
           const isActive = index === active
           return (
-            <li key={targetId}>
+            <li key={targetId} className="flex h-6 min-h-2.5 shrink">
               <Tooltip content={preview} placement="end">
                 <button
                   type="button"
@@ -56,7 +57,7 @@ export function AuthoredTurnNavigator({ anchors, scroller }: AuthoredTurnNavigat
                     activate(next)
                     list.current?.querySelectorAll('button')[next - start]?.focus({ preventScroll: true })
                   }}
-                  className="group flex h-2.5 w-3.5 items-center ps-0.5 -outline-offset-1"
+                  className="group flex w-full items-center ps-0.5 -outline-offset-1"
                 >
                   <span
                     // Any longer, it would be a dash before the words beside it.

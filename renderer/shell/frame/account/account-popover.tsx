@@ -1,4 +1,4 @@
-import { BookOpen, LogIn, LogOut, Settings } from 'lucide-react'
+import { CircleQuestionMark, LogIn, LogOut, Settings } from 'lucide-react'
 import type { AccountSummary } from '../../../../shared/account/requests.ts'
 import { Button, Divider, Heading, Icon, List, ListItem } from '../../../kit/index.ts'
 import { useAction } from '../../data/use-action.ts'
@@ -75,7 +75,7 @@ export function AccountPopover({
         {USER_GUIDE_ADDRESS && (
           <Entry
             hasPage
-            icon={BookOpen}
+            icon={CircleQuestionMark}
             label={t('nav.userGuide')}
             onClick={closeAnd(() => window.open(USER_GUIDE_ADDRESS, '_blank', 'noopener,noreferrer'))}
           />

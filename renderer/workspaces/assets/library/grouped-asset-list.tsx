@@ -1,4 +1,4 @@
-import { BookOpen, Pencil, Trash2 } from 'lucide-react'
+import { FileText, Pencil, Trash2 } from 'lucide-react'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
 import {
@@ -83,7 +83,7 @@ function GroupedAssetRow({
             {sourceLabel && <span className="truncate">{sourceLabel}</span>}
             {recentChapterTitle.trim() && (
               <span className="flex min-w-0 items-center gap-1">
-                <Icon icon={BookOpen} size="xsm" />
+                <Icon icon={FileText} size="xsm" />
                 <span className="truncate">
                   {t('assets.list.recentMention', { chapter: recentChapterTitle.trim() })}
                 </span>

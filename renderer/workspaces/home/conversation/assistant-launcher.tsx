@@ -7,7 +7,7 @@ import { useHomeDraft } from '../home-drafts.ts'
 import { ConversationTrouble } from './conversation-trouble.tsx'
 import { useHomeConversation } from './use-home-conversation.ts'
 
-/** In a corner of the home page: a button that becomes a line to write in. */
+/** In the margin of the home page, where it covers no book: a button that becomes a line to write in. */
 export function AssistantLauncher() {
   const { t } = useTranslation()
   const fieldId = useId()
@@ -25,7 +25,7 @@ export function AssistantLauncher() {
     if (!event.currentTarget.contains(event.relatedTarget)) setFocus(false)
   }
   return (
-    <div className="fixed end-8 bottom-6 flex flex-col items-end gap-2">
+    <div className="fixed end-3 bottom-6 flex flex-col items-end gap-2">
       {trouble !== undefined && (
         <ConversationTrouble
           trouble={trouble}
@@ -53,7 +53,7 @@ export function AssistantLauncher() {
             setHovered(false)
           }
         }}
-        className="home-ai-dock flex h-10 items-center rounded-full bg-(--color-background-popover) shadow-(--shadow-med) outline-(--color-accent) has-[input:focus]:outline-1"
+        className="flex h-8 items-center rounded-full bg-(--color-background-popover) shadow-(--shadow-med) outline-(--color-accent) has-[input:focus]:outline-1"
       >
         <div
           id={fieldId}
@@ -81,7 +81,7 @@ export function AssistantLauncher() {
             label={t('dashboard.compose.send')}
             isDisabled={text.trim() === ''}
             isLoading={isPending}
-            className="shrink-0 rounded-full"
+            className="size-7 shrink-0 rounded-full"
           />
         </div>
         <Button
@@ -96,7 +96,7 @@ export function AssistantLauncher() {
             setFocus(true)
             requestAnimationFrame(() => input.current?.focus())
           }}
-          className="home-ai-trigger size-10 rounded-full"
+          className="size-8 rounded-full"
         />
       </form>
     </div>

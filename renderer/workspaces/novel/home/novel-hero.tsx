@@ -31,6 +31,8 @@ export function NovelHero({ project }: { project: ProjectRecord }) {
   )
   const { title, genre, language, coverUrl, description, status, stats, estimatedWordCount } =
     value ?? project
+  // Every novel begins with the usual length, and nobody may ever have thought of that.
+  const isPlanned = estimatedWordCount > 0 && estimatedWordCount !== usualNovelLength(language)
   const [isWhole, setWhole] = useState(false)
   const { ref, isTruncated } = useTruncation({ maxLines: isWhole ? 0 : SHOWN_LINES })
   const lengthOf = (count: number) =>
@@ -82,8 +84,10 @@ export function NovelHero({ project }: { project: ProjectRecord }) {
             t('novel.hero.lastUpdated', { value: formatFriendlyDate(stats.lastUpdatedAt, t, now) }),
             t('assets.volumeOutline.chapterCount', { count: stats.chapterCount }),
             lengthOf(stats.totalWordCount),
-            t('novel.hero.target', { length: lengthOf(estimatedWordCount || usualNovelLength(language)) }),
-          ].join(' · ')}
+            isPlanned && t('novel.hero.target', { length: lengthOf(estimatedWordCount) }),
+          ]
+            .filter(Boolean)
+            .join(' · ')}
         </p>
       </div>
     </section>

@@ -1,5 +1,5 @@
 import { memo, useCallback } from 'react'
-import type { ChapterOutline, ProjectRecord } from '../../../../shared/novel/index.ts'
+import { type ChapterOutline, numberInTitle, type ProjectRecord } from '../../../../shared/novel/index.ts'
 import { quillVane, useLength, useTranslation } from '../../../shell/index.ts'
 import { PovSelector } from '../pov-selector.tsx'
 import { OutlineText } from './outline-text.tsx'
@@ -10,6 +10,8 @@ type Field = keyof ReturnType<typeof chapterTextKeys>
 interface ChapterOutlineRowProps {
   project: ProjectRecord
   chapter: ChapterOutline
+  /** It says its place, unless its title does. */
+  hasNumber: boolean
   wordCount: number
   /** It was deleted elsewhere, with words on the screen that were not saved. */
   isGone: boolean
@@ -22,6 +24,7 @@ interface ChapterOutlineRowProps {
 export const ChapterOutlineRow = memo(function ChapterOutlineRow({
   project,
   chapter,
+  hasNumber,
   wordCount,
   isGone,
   onSaved,
@@ -32,6 +35,7 @@ export const ChapterOutlineRow = memo(function ChapterOutlineRow({
   const { id, orderIndex, povType, povAssetId } = chapter
   const textOf = (field: Field) => ({
     unsavedKey: chapterTextKeys(id)[field],
+    language: project.language,
     stored: chapter[field],
     isGone,
     save: async (text: string, before: string | undefined) => {
@@ -43,10 +47,12 @@ export const ChapterOutlineRow = memo(function ChapterOutlineRow({
   const { title, outlineSummary } = chapterTextKeys(id)
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)] border-t border-(--color-border) py-2">
-      <span className="min-w-8 py-1 pe-2 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
-        {orderIndex}
-      </span>
-      <div className="min-w-0">
+      {hasNumber && (
+        <span className="min-w-8 py-1 pe-2 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+          {numberInTitle(chapter.title) === null && orderIndex}
+        </span>
+      )}
+      <div className="col-end-3 min-w-0">
         <div className="flex items-start gap-4">
           <div className="min-w-0 grow">
             <OutlineText

@@ -52,7 +52,7 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
         {id !== 'timeline' && (
           <AiQualityNote
             topicId={id === 'foreshadow' ? 'foreshadow' : 'outline'}
-            className="me-auto pt-1.5 @max-[760px]:hidden"
+            className="me-auto pt-1.5 @max-[1000px]:hidden"
           />
         )}
         {id === 'timeline' && (

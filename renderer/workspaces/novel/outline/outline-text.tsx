@@ -16,6 +16,8 @@ import { GoneNotice, GoneText, SavedNotice, TwoTexts, UnsavedNotice } from './un
 export interface OutlineTextProps {
   /** Keeps what is typed until it is saved. */
   unsavedKey: string
+  /** Of the novel, in which the text is written. */
+  language: string
   stored: string
   label: string
   placeholder: string
@@ -39,6 +41,7 @@ const PLACE =
 /** A text of the plan. It opens as a field where it stands, and is saved as soon as its author leaves it. */
 export function OutlineText({
   unsavedKey,
+  language,
   stored,
   label,
   placeholder,
@@ -136,6 +139,7 @@ export function OutlineText({
     return (
       <>
         <textarea
+          lang={text ? language : undefined}
           aria-label={label}
           placeholder={placeholder}
           value={text}
@@ -185,7 +189,7 @@ export function OutlineText({
     )
   }
 
-  if (isGone && isUnsaved) return <GoneText text={text} onDiscard={form.startOver} />
+  if (isGone && isUnsaved) return <GoneText text={text} language={language} onDiscard={form.startOver} />
 
   const open = (event: MouseEvent<HTMLElement>) => {
     if (!isUnsaved) form.catchUp({ text: stored })
@@ -203,6 +207,7 @@ export function OutlineText({
             ? t('common.unsaved.restored', { time: formatFriendlyDate(form.keptAt, t, now) })
             : t('assets.volumeOutline.conflict')
         }
+        language={language}
         mine={text}
         stored={stored}
         onOpen={open}
@@ -215,6 +220,7 @@ export function OutlineText({
     <div className="min-w-0">
       <button
         type="button"
+        lang={text ? language : undefined}
         title={t('assets.volumeOutline.clickToEdit')}
         autoFocus={takesFocus}
         className={cn(

@@ -6,6 +6,8 @@ const small = 'text-(length:--text-supporting-size)'
 
 interface TwoTextsProps {
   message: string
+  /** Of the novel. */
+  language: string
   mine: string
   stored: string
   /** Goes on with what the author has written. */
@@ -15,7 +17,15 @@ interface TwoTextsProps {
 }
 
 /** What the author has written, and what stands there by now. One of them stays. */
-export function TwoTexts({ message, mine, stored, onOpen, onKeepMine, onKeepStored }: TwoTextsProps) {
+export function TwoTexts({
+  message,
+  language,
+  mine,
+  stored,
+  onOpen,
+  onKeepMine,
+  onKeepStored,
+}: TwoTextsProps) {
   const { t } = useTranslation()
   const box = 'flex flex-col items-start gap-2 rounded-(--radius-element) border p-2.5'
   return (
@@ -27,6 +37,7 @@ export function TwoTexts({ message, mine, stored, onOpen, onKeepMine, onKeepStor
         <div className={cn(box, 'border-(--color-border-emphasized)')}>
           <button
             type="button"
+            lang={language}
             className="grow cursor-text text-start wrap-anywhere whitespace-pre-wrap"
             onClick={onOpen}
           >
@@ -35,7 +46,10 @@ export function TwoTexts({ message, mine, stored, onOpen, onKeepMine, onKeepStor
           <Button size="sm" label={t('assets.volumeOutline.keepMine')} onClick={onKeepMine} />
         </div>
         <div className={cn(box, 'border-transparent bg-(--color-background-muted)')}>
-          <p className="grow wrap-anywhere whitespace-pre-wrap select-text">
+          <p
+            lang={stored ? language : undefined}
+            className="grow wrap-anywhere whitespace-pre-wrap select-text"
+          >
             {stored || t('assets.volumeOutline.conflictCurrentEmpty')}
           </p>
           <Button size="sm" label={t('assets.volumeOutline.keepStored')} onClick={onKeepStored} />
@@ -55,13 +69,22 @@ export function GoneNotice() {
   )
 }
 
+interface GoneTextProps {
+  text: string
+  /** Of the novel. */
+  language: string
+  onDiscard: () => void
+}
+
 /** What was typed into a chapter or a volume that somebody has deleted meanwhile. */
-export function GoneText({ text, onDiscard }: { text: string; onDiscard: () => void }) {
+export function GoneText({ text, language, onDiscard }: GoneTextProps) {
   const { t } = useTranslation()
   return (
     <div className="my-1 flex flex-col gap-2">
       <GoneNotice />
-      <p className="wrap-anywhere whitespace-pre-wrap select-text">{text}</p>
+      <p lang={language} className="wrap-anywhere whitespace-pre-wrap select-text">
+        {text}
+      </p>
       <div className="flex gap-1">
         <CopyButton text={text} />
         <Button variant="ghost" size="sm" label={t('common.unsaved.discard')} onClick={onDiscard} />

@@ -7,6 +7,8 @@ import { volumeTextKey } from './text-keys.ts'
 
 interface VolumeHeaderProps {
   title: string
+  /** Of the novel. */
+  language: string
   /** How much stands in it. */
   facts: string
   /** Absent for the chapters that are in no volume. */
@@ -19,12 +21,20 @@ interface VolumeHeaderProps {
 }
 
 /** What a volume is called, how long it is, and what it tells. */
-export function VolumeHeader({ title, facts, volume, isGone, onSaved, onWrite }: VolumeHeaderProps) {
+export function VolumeHeader({
+  title,
+  language,
+  facts,
+  volume,
+  isGone,
+  onSaved,
+  onWrite,
+}: VolumeHeaderProps) {
   const { t } = useTranslation()
   const report = useCallback((isWritten: boolean) => volume && onWrite(volume, isWritten), [onWrite, volume])
   return (
     <header className="flex flex-col pb-4">
-      <Heading level={1} className="manuscript wrap-anywhere">
+      <Heading level={1} lang={language} className="manuscript wrap-anywhere">
         {title}
       </Heading>
       <p className="pb-2 text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
@@ -34,6 +44,7 @@ export function VolumeHeader({ title, facts, volume, isGone, onSaved, onWrite }:
         <OutlineText
           key={volume.id}
           unsavedKey={volumeTextKey(volume.id)}
+          language={language}
           stored={volume.summary ?? ''}
           label={t('editor.volume.summaryLabel')}
           placeholder={t('editor.volume.summaryPlaceholder')}

@@ -1,9 +1,10 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import type {
-  ChapterOutline,
-  NovelContents,
-  OutlineNode,
-  ProjectRecord,
+import {
+  type ChapterOutline,
+  type NovelContents,
+  numberInTitle,
+  type OutlineNode,
+  type ProjectRecord,
 } from '../../../../shared/novel/index.ts'
 import { Button, useWindowedRows } from '../../../kit/index.ts'
 import {
@@ -225,11 +226,14 @@ function VolumePlan({
     () => new Map(shown.chapters.map(({ id, wordCount }) => [id, wordCount])),
     [shown.chapters],
   )
+  /** Titles of which each says its own need no column for them. */
+  const hasNumbers = shown.chapters.some(({ title: name }) => numberInTitle(name) === null)
   const words = shown.chapters.reduce((total, { wordCount }) => total + wordCount, 0)
   return (
     <div className="@container min-h-0 min-w-0 max-w-200 grow overflow-y-auto pe-3 pb-16 [scrollbar-gutter:stable]">
       <VolumeHeader
         title={title}
+        language={project.language}
         facts={[
           t('assets.volumeOutline.chapterCount', { count: shown.chapters.length }),
           lengthOf(words, project.language),
@@ -249,7 +253,7 @@ function VolumePlan({
           <GreyLines />
         </Delayed>
       )}
-      <ul ref={listRef} lang={project.language}>
+      <ul ref={listRef}>
         {parts.flatMap(({ from, to, isDrawn }) =>
           isDrawn ? (
             rows.slice(from, to).map((chapter, offset) => (
@@ -257,6 +261,7 @@ function VolumePlan({
                 <ChapterOutlineRow
                   project={project}
                   chapter={chapter}
+                  hasNumber={hasNumbers}
                   wordCount={lengths.get(chapter.id) ?? 0}
                   isGone={goneIds.has(chapter.id)}
                   onSaved={chapterSaved}

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from 'react'
 import type { ChapterHeading } from '../../../../shared/novel/index.ts'
 import { Selector, showWholeWhenCutOff, useWindowedRows } from '../../../kit/index.ts'
-import { cn, useTranslation } from '../../../shell/index.ts'
+import { chapterInColumns, cn, useTranslation } from '../../../shell/index.ts'
 import { idsWithUnsavedText } from './text-keys.ts'
 
 /** A volume as the outline shows it; the first one may stand for the chapters that are in none. */
@@ -82,7 +82,7 @@ export function VolumeRail({
         aria-label={t('assets.volumeOutline.volumeNav')}
         className="min-h-0 w-56 shrink-0 overflow-y-auto pb-8 @max-[760px]:hidden"
       >
-        <ul ref={listRef} lang={language}>
+        <ul ref={listRef}>
           {parts.flatMap(({ from, to, isDrawn }) =>
             isDrawn
               ? rows.slice(from, to).map(({ id, volume, chapter }, offset) => (
@@ -99,6 +99,7 @@ export function VolumeRail({
                         }}
                       >
                         <span
+                          lang={language}
                           onPointerEnter={showWholeWhenCutOff}
                           className="manuscript min-w-0 grow truncate font-semibold"
                         >
@@ -108,21 +109,13 @@ export function VolumeRail({
                         <Figure>{volume.chapters.length || ''}</Figure>
                       </button>
                     ) : (
-                      <button
-                        type="button"
-                        aria-current={id === chapterId ? 'page' : undefined}
-                        className={row}
-                        onClick={() => onSelectChapter(id)}
-                      >
-                        <Figure className="min-w-5 text-end">{chapter.orderIndex}</Figure>
-                        <span
-                          onPointerEnter={showWholeWhenCutOff}
-                          className="manuscript min-w-0 grow truncate"
-                        >
-                          {chapter.title}
-                        </span>
-                        {unsavedIds.has(id) && <UnsavedDot />}
-                      </button>
+                      <ChapterButton
+                        chapter={chapter}
+                        language={language}
+                        isCurrent={id === chapterId}
+                        isUnsaved={unsavedIds.has(id)}
+                        onSelect={onSelectChapter}
+                      />
                     )}
                   </li>
                 ))
@@ -131,6 +124,32 @@ export function VolumeRail({
         </ul>
       </nav>
     </>
+  )
+}
+
+interface ChapterButtonProps {
+  chapter: ChapterHeading
+  language: string
+  isCurrent: boolean
+  isUnsaved: boolean
+  onSelect: (chapterId: string) => void
+}
+
+function ChapterButton({ chapter, language, isCurrent, isUnsaved, onSelect }: ChapterButtonProps) {
+  const { number, name } = chapterInColumns(chapter)
+  return (
+    <button
+      type="button"
+      aria-current={isCurrent ? 'page' : undefined}
+      className={row}
+      onClick={() => onSelect(chapter.id)}
+    >
+      {number !== undefined && <Figure className="min-w-5 text-end">{number}</Figure>}
+      <span lang={language} onPointerEnter={showWholeWhenCutOff} className="manuscript min-w-0 grow truncate">
+        {name}
+      </span>
+      {isUnsaved && <UnsavedDot />}
+    </button>
   )
 }
 

@@ -1,4 +1,4 @@
-import { BookOpen, FileText, Plus, TriangleAlert } from 'lucide-react'
+import { FileText, Plus, TriangleAlert, WandSparkles } from 'lucide-react'
 import { Button, Icon, useListFocus } from '../../../kit/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
 import { MAIN, type SkillDocument } from '../texts/skill-fields.ts'
@@ -40,7 +40,7 @@ export function DocumentList({ documents, openId, onOpen, marked, onAdd, focusId
                 onFocus={() => onOpen(id)}
               >
                 <Icon
-                  icon={isMain ? BookOpen : FileText}
+                  icon={isMain ? WandSparkles : FileText}
                   className="mt-0.5 shrink-0 text-(--color-icon-secondary) group-aria-[current]:text-(--color-icon-accent)"
                 />
                 <span className="min-w-0 grow">

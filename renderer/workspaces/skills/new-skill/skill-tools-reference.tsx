@@ -1,4 +1,4 @@
-import { BookOpen, Pencil } from 'lucide-react'
+import { Eye, Pencil } from 'lucide-react'
 import { toolRow, type ToolName } from '../../../../shared/assistant/index.ts'
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { toolAboutKey, toolLabelKey } from '../../../assistant/index.ts'
@@ -42,7 +42,7 @@ function AgentTools({ agent }: { agent: SkillAgent }) {
   const { value: tools = [] } = useRead(`tools:${agent}`, () => quillVane.listAgentTools({ agent }))
   const shown = tools.filter((name) => !SELF_EVIDENT.has(name))
   const groups = [
-    { titleKey: 'settings.skills.tools.readGroup', icon: BookOpen, tools: shown.filter(isReading) },
+    { titleKey: 'settings.skills.tools.readGroup', icon: Eye, tools: shown.filter(isReading) },
     {
       titleKey: 'settings.skills.tools.writeGroup',
       icon: Pencil,

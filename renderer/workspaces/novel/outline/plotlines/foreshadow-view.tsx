@@ -56,10 +56,12 @@ export function ForeshadowView({ project: { id: projectId, language } }: { proje
               <Badge variant={VARIANTS[status]} label={t(`assets.foreshadow.status.${status}`)} />
               <span className={cn(small, 'tabular-nums')}>{group.length}</span>
             </h2>
-            <ul lang={language}>
+            <ul>
               {group.map(({ id, name, lastEntryChapter, currentState }) => (
                 <li key={id} className="border-t border-(--color-border) py-2">
-                  <p className="manuscript truncate font-semibold">{name}</p>
+                  <p lang={language} className="manuscript truncate font-semibold">
+                    {name}
+                  </p>
                   {status === 'overdue' && (
                     <StatusMessage
                       tone="warning"
@@ -74,7 +76,11 @@ export function ForeshadowView({ project: { id: projectId, language } }: { proje
                       {t('assets.plotlines.lastAdvanced')} {chapterName(lastEntryChapter, t)}
                     </p>
                   )}
-                  {currentState && <p className="wrap-anywhere whitespace-pre-line">{currentState}</p>}
+                  {currentState && (
+                    <p lang={language} className="wrap-anywhere whitespace-pre-line">
+                      {currentState}
+                    </p>
+                  )}
                 </li>
               ))}
             </ul>

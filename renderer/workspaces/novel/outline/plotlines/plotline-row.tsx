@@ -19,17 +19,20 @@ export const PLOTLINE_COLUMNS =
 
 interface PlotlineRowProps {
   plotline: ListedPlotline
+  /** Of the novel. */
+  language: string
   links: readonly PlotlineAssetLink[]
   axis: StoryAxis
   onEdit: (plotline: ListedPlotline) => void
 }
 
 /** One thread of the story; opened, it tells what the latest chapters did to it. */
-export function PlotlineRow({ plotline, links, axis, onEdit }: PlotlineRowProps) {
+export function PlotlineRow({ plotline, language, links, axis, onEdit }: PlotlineRowProps) {
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(false)
   const { id, projectId, name, marks, lifecycleStatus, stalledChapters } = plotline
   const note = plotline.currentState ?? plotline.intentSummary
+  const isNoted = lifecycleStatus === 'active' && Boolean(note)
   return (
     <li className="group border-t border-(--color-border) py-2">
       <div className={PLOTLINE_COLUMNS}>
@@ -39,7 +42,9 @@ export function PlotlineRow({ plotline, links, axis, onEdit }: PlotlineRowProps)
           className="min-w-0 rounded-(--radius-inner) text-start"
           onClick={() => setOpen(!isOpen)}
         >
-          <span className="manuscript block truncate font-semibold">{name}</span>
+          <span lang={language} className="manuscript block truncate font-semibold">
+            {name}
+          </span>
           {stalledChapters >= LONG_STALL ? (
             <StatusMessage
               tone="warning"
@@ -49,8 +54,11 @@ export function PlotlineRow({ plotline, links, axis, onEdit }: PlotlineRowProps)
               {t('assets.plotlines.stalled', { count: stalledChapters })}
             </StatusMessage>
           ) : (
-            <span className="block truncate text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-              {lifecycleStatus === 'active' && note ? note : t(`assets.plotlines.status.${lifecycleStatus}`)}
+            <span
+              lang={isNoted ? language : undefined}
+              className="block truncate text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)"
+            >
+              {isNoted ? note : t(`assets.plotlines.status.${lifecycleStatus}`)}
             </span>
           )}
         </button>
@@ -67,7 +75,9 @@ export function PlotlineRow({ plotline, links, axis, onEdit }: PlotlineRowProps)
               className="flex max-w-full items-center gap-1 rounded-(--radius-inner) border border-(--color-border) px-1.5 text-(length:--text-supporting-size) leading-5"
             >
               <Icon icon={assetTypeIcons[assetType]} size="sm" color="secondary" className="shrink-0" />
-              <span className="manuscript truncate">{assetName}</span>
+              <span lang={language} className="manuscript truncate">
+                {assetName}
+              </span>
             </li>
           ))}
         </ul>

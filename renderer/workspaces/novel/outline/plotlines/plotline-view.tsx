@@ -55,11 +55,12 @@ export function PlotlineView({ project }: { project: ProjectRecord }) {
   }
   const { proposals, plotlines } = value
   const list = (lines: readonly ListedPlotline[]) => (
-    <ul lang={language}>
+    <ul>
       {lines.map((plotline) => (
         <PlotlineRow
           key={plotline.id}
           plotline={plotline}
+          language={language}
           links={linksOf.get(plotline.id) ?? []}
           axis={axis}
           onEdit={setEdited}

@@ -25,4 +25,7 @@ test('what another computer writes in the open chapter is not written today, and
   Object.assign(main, { today: 15, stored: 2103 })
   main.tell('tides', 'prose')
   await waitFor(() => expect(result.current).toBe(15))
+  // Whoever cuts a bad page has not written less than nothing.
+  rerender(2000)
+  expect(result.current).toBe(0)
 })

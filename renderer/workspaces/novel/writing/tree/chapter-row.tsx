@@ -1,7 +1,6 @@
 import { memo, useState } from 'react'
-import { numberInTitle, splitTitle } from '../../../../../shared/novel/index.ts'
 import { Badge, showWholeWhenCutOff } from '../../../../kit/index.ts'
-import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
+import { chapterInColumns, cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
 import { chapterMenu } from './row-menus.ts'
 
@@ -40,11 +39,7 @@ export const ChapterRow = memo(function ChapterRow({
   onDeleteChapter,
 }: ChapterRowProps) {
   const { t } = useTranslation()
-  const { number, name } = splitTitle(title) ?? {
-    // Said twice, it would take the room of the name.
-    number: numberInTitle(title) === null ? orderIndex : undefined,
-    name: title,
-  }
+  const { number, name } = chapterInColumns({ orderIndex, title })
   // A menu and a tooltip for every row would cost more than the rows themselves.
   const [isNear, setIsNear] = useState(false)
   return (
