@@ -1,4 +1,5 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import type { ReactElement } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import { computeProseDiff, proseContextRows, excerptOf } from './compute-prose-diff.ts'
 import { ProseDiff } from './prose-diff.tsx'
@@ -80,14 +81,20 @@ test('a text of any size is compared in time, if need be paragraph against parag
   expect(computeProseDiff(many('one'), many('two')).every(({ changed }) => changed)).toBe(true)
 })
 
+/** A busy machine compares the rest in later slices. */
+async function renderCompared(diff: ReactElement) {
+  render(diff)
+  await waitFor(() => expect(document.querySelector('[aria-busy]')).toBeNull())
+}
+
 const paragraphs = Array.from({ length: 20 }, (_, index) => `This is paragraph ${index + 1}.`)
 const polished = paragraphs.with(10, 'This is the changed paragraph.')
 
-test('what stays as it is folds into one line, which opens it', () => {
+test('what stays as it is folds into one line, which opens it', async () => {
   expect([...proseContextRows(computeProseDiff(paragraphs.join('\n'), polished.join('\n')))]).toEqual([
     9, 10, 11,
   ])
-  render(<ProseDiff before={paragraphs.join('\n')} after={polished.join('\n')} />)
+  await renderCompared(<ProseDiff before={paragraphs.join('\n')} after={polished.join('\n')} />)
   const visible = () => screen.getAllByText(/paragraph/, { selector: 'p:not([hidden])' }).length
   const folds = () =>
     screen.queryAllByRole('button', { name: /^\D*\d+\D*$/ }).map(({ textContent }) => textContent)
@@ -97,9 +104,9 @@ test('what stays as it is folds into one line, which opens it', () => {
   expect([visible(), folds()]).toEqual([20, []])
 })
 
-test('of a text that was written anew the new one is read first', () => {
+test('of a text that was written anew the new one is read first', async () => {
   const anew = paragraphs.map((_, index) => `Nobody had seen ${index} boats leave the quay.`).join('\n')
-  render(<ProseDiff before={paragraphs.join('\n')} after={anew} />)
+  await renderCompared(<ProseDiff before={paragraphs.join('\n')} after={anew} />)
   expect(document.querySelector('del, ins')).toBeNull()
   expect(screen.queryByText('This is paragraph 1.')).toBeNull()
   fireEvent.click(screen.getByRole('button', { expanded: false }))
@@ -109,8 +116,8 @@ test('of a text that was written anew the new one is read first', () => {
 test.each([
   ['a first text', '', paragraphs.join('\n'), true],
   ['a whole view', paragraphs.join('\n'), polished.join('\n'), false],
-])('%s has nothing to press', (_case, before, after, contextOnly) => {
-  render(<ProseDiff before={before} after={after} contextOnly={contextOnly} />)
+])('%s has nothing to press', async (_case, before, after, contextOnly) => {
+  await renderCompared(<ProseDiff before={before} after={after} contextOnly={contextOnly} />)
   expect(screen.queryByRole('button')).toBeNull()
   expect(document.querySelectorAll('p:not([hidden])')).toHaveLength(20)
   if (before === '') expect(document.querySelector('ins')).toBeNull()
