@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { decodeAnyText } from '../../../shared/text/index.ts'
+import { TEXTS } from '../../texts/index.ts'
 import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
 import {
   type DocumentLimits,
@@ -8,7 +9,13 @@ import {
   REFERENCE_PARSER_VERSION,
   refuse,
 } from './limits.ts'
-import { languageOf, type ParsedChapter, splitIntoChapters, splitManuscriptText } from './split-text.ts'
+import {
+  languageOf,
+  namingLanguageOf,
+  type ParsedChapter,
+  splitIntoChapters,
+  splitManuscriptText,
+} from './split-text.ts'
 import { decodeText, withPlainLineEnds } from './texts.ts'
 import { docxChapters } from './word-document.ts'
 
@@ -43,7 +50,7 @@ export interface ParsedReferenceDocument {
 
 const TITLE_CHARS = 500
 /** What a document without any heading is called. */
-const WHOLE_TITLES = ['序', 'Text']
+const WHOLE_TITLES = ['Text', ...Object.values(TEXTS).map(({ novel }) => novel.preamble)]
 
 /** Reads a book that an author looks things up in. */
 export async function parseReferenceDocument(
@@ -107,8 +114,11 @@ async function readDocument(
     return { chapters: splitIntoChapters(text, { markdown: format === 'md', pattern }) }
   const asAlways = asFirst ? splitIntoChapters(text) : []
   if (asAlways.length > 1) return { chapters: asAlways }
-  const language = languageOf(text)
-  return { chapters: asFirst ? splitIntoChapters(text, { language }) : splitManuscriptText(text, language) }
+  return {
+    chapters: asFirst
+      ? splitIntoChapters(text, { language: languageOf(text) })
+      : splitManuscriptText(text, namingLanguageOf(text)),
+  }
 }
 
 /** Many novels are older than UTF-8, and are passed on as their country once saved texts. */

@@ -57,6 +57,12 @@ export function languageOf(text: string): ProjectLanguage {
   return PROJECT_LANGUAGES[counts.indexOf(Math.max(...counts))]!
 }
 
+/** The language for whatever the program names itself in a book: English where no heading tells, and no letter is Chinese. */
+export function namingLanguageOf(text: string): ProjectLanguage {
+  const language = languageOf(text)
+  return language === 'zh-CN' && !/\p{sc=Han}/u.test(text) ? 'en-US' : language
+}
+
 /** Cuts a novel in plain text, whose headings may be unlike those of any other. */
 export function splitManuscriptText(text: string, language: ProjectLanguage): ParsedChapter[] {
   const headings = new Set(findHeadings(text.normalize('NFC').split('\n'), language))

@@ -4,7 +4,7 @@ import { isArchive, readReferenceArchive } from './archive.ts'
 import { findHeadings, usualHeadings } from './find-headings.ts'
 import { isHeading, isVolumeHeading } from './headings.ts'
 import { MANUSCRIPT_LIMITS, refuse } from './limits.ts'
-import { type HeadingTag, languageOf, type ManuscriptBlock, type ParsedChapter } from './split-text.ts'
+import { type HeadingTag, type ManuscriptBlock, namingLanguageOf, type ParsedChapter } from './split-text.ts'
 import { readWordNotes, readWordParagraphs, type WordParagraph } from './word-paragraphs.ts'
 
 type Entries = ReadonlyMap<string, Uint8Array>
@@ -26,8 +26,8 @@ export function parseDocxManuscript(bytes: Uint8Array, language: ProjectLanguage
 export function docxChapters(entries: Entries, asSeen: boolean): ParsedChapter[] {
   const all = asSeen ? paragraphsAsSeen(entries) : readWordParagraphs(entries)
   const paragraphs = all.filter(({ text }) => text !== '')
-  const language = asSeen ? languageOf(paragraphs.map(({ text }) => text).join('\n')) : undefined
-  return divide(paragraphs, 'Text', language)
+  const language = asSeen ? namingLanguageOf(paragraphs.map(({ text }) => text).join('\n')) : undefined
+  return divide(paragraphs, language ? TEXTS[language].novel.preamble : 'Text', language)
 }
 
 const paragraphsAsSeen = (entries: Entries): readonly WordParagraph[] =>
