@@ -12,6 +12,7 @@ test.each<[string, ProjectLanguage, string[]]>([
   ['marks of serial platforms', 'zh-CN', ['☆、第一章', '☆、第二章 灯塔', '☆、第三章']],
   ['the name of the text in front', 'zh-CN', ['第一卷', '正文 第一章', '正文 第二章 灯塔']],
   ['old Chinese numbers', 'zh-CN', ['第一回 潮水退去', '第二回 渡船靠岸', '番外一']],
+  ['marks here and there', 'zh-CN', ['第一章', '☆、第二章 灯塔', '第三章', '番外一 多年以后']],
   ['numbers alone', 'en-US', ['1', '2', '3']],
   ['Roman numbers alone, and parts', 'en-US', ['PART ONE', 'I', 'II.', 'PART TWO', 'I', 'II.']],
   ['words alone', 'en-US', ['One', 'Two', 'Three']],

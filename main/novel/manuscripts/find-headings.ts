@@ -14,7 +14,7 @@ export function usualHeadings(lines: readonly string[], language: ProjectLanguag
  */
 export function findHeadings(lines: readonly string[], language: ProjectLanguage): number[] {
   const usual = usualHeadings(lines, language)
-  if (usual.some((at) => isChapterNumber(lines[at]!, language))) return usual
+  if (usual.some((at) => isChapterNumber(lines[at]!, language))) return withMissing(lines, usual, language)
   const isUsual: Says = (line) => isHeading(line, language)
   const ways: Says[] = [
     (line) => isUsual(line) || isSerialHeading(line, language),
@@ -26,6 +26,27 @@ export function findHeadings(lines: readonly string[], language: ProjectLanguage
     if (found.length > usual.length && divides(lines, found)) return found
   }
   return usual
+}
+
+/** A serial may head some of its chapters otherwise: those whose numbers the others lack, and side stories behind them all. */
+function withMissing(
+  lines: readonly string[],
+  usual: readonly number[],
+  language: ProjectLanguage,
+): number[] {
+  const told = new Set(usual.map((at) => numberInTitle(lines[at]!)))
+  const known = new Set(usual)
+  const end = usual.at(-1)!
+  let last = 0
+  return lines.flatMap((line, at) => {
+    if (!known.has(at)) {
+      if (line.length > LONGEST_NUMBERED || !isSerialHeading(line, language)) return []
+      const number = numberInTitle(line)
+      if (number === null ? at < end : number !== last + 1 || told.has(number)) return []
+    }
+    last = numberInTitle(line) ?? last
+    return at
+  })
 }
 
 const placesOf = (lines: readonly string[], isFound: Says): number[] =>
