@@ -121,7 +121,8 @@ const FoundChapter = memo(function FoundChapter({
   const { isLeftOut = false } = edit
   const titleLabel = t('import.dialog.chapterTitle', { index: order ?? index + 1 })
   const { field, onInvalid } = useRequired<HTMLInputElement>(isUntitled ? titleLabel : undefined)
-  const choice = 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100 pointer-coarse:opacity-100'
+  const choice =
+    'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100 pointer-coarse:opacity-100'
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3">
       {chapter.volume && (
