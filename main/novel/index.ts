@@ -15,6 +15,7 @@ export {
   novelPorts,
   type NovelPorts,
   type ProposedFinding,
+  type TextUse,
 } from './ports.ts'
 export * from './projects/index.ts'
 export * from './purge/index.ts'

@@ -4,6 +4,12 @@ import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
 import { type Connection, definePorts, type LocalDatabase } from '../runtime/index.ts'
 
 /**
+ * What the texts of chapters are needed for: to read them, to write in them, or to delete them. Another computer may never send
+ * one. It can't be read, but written where no words of it are known, and always deleted: whoever has its words keeps a copy.
+ */
+export type TextUse = 'reading' | 'writing' | 'deletion'
+
+/**
  * What the novels ask of subjects that come after them. Until its subject connects, a port gives the neutral
  * answer below.
  */
@@ -14,8 +20,8 @@ export interface NovelPorts {
   keepUnsentWords(connection: Connection, projectId: string): void
   /** How the last cloud sync of a chapter failed; null when it did not. */
   readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunStatus | null
-  /** Brings the texts of chapters from the cloud. False when they cannot be had now, or when one was never sent there. */
-  pullChapterTexts(chapterIds: readonly string[], mayBeUnsent: boolean): Promise<boolean>
+  /** Brings the texts of chapters from the cloud. False when they cannot be had now, or when one that is needed was never sent there. */
+  pullChapterTexts(chapterIds: readonly string[], use: TextUse): Promise<boolean>
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
   /** The conversations of a novel that no other one started. */

@@ -38,7 +38,7 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   answer('chapterSaveNote', chapterNoteInput, (note) => write((db) => saveChapterNote(db, note)))
   answer('chapterDelete', idInput, async ({ id }) => {
     // The copy that is kept of it would be empty.
-    await awaitChapterTexts(getDatabase(), [id])
+    await awaitChapterTexts(getDatabase(), [id], 'deletion')
     return write((db) => deleteChaptersInTransaction(db, [id]))
   })
 }

@@ -77,7 +77,7 @@ export function spawnSubagent(scope: ToolScope) {
 
 /** As the author sees it when they are asked: a chapter whose text is still on its way is not empty. */
 async function plannedChapter(scope: ToolScope, chapterId: string | undefined) {
-  if (chapterId) await awaitChapterTexts(scope.database, [chapterId], { mayBeUnsent: true })
+  if (chapterId) await awaitChapterTexts(scope.database, [chapterId], 'writing')
   return accessToWords(() => scope.database).read((connection) => {
     const plan = scopedPlanSet(connection, scope, chapterId)
     const projectId = novelOfSession(connection, scope)

@@ -4,6 +4,7 @@ import {
   getChapterCollabRegistry,
   requireCloudTexts,
   setChapterYjsPushSignal,
+  type TextUse,
 } from '../../novel/index.ts'
 import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { notePreparation } from '../health/health.ts'
@@ -13,16 +14,18 @@ import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { ChapterTextCycle } from './cycle.ts'
 import { CHAPTER_SYNC_INTERVAL_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
-import { awaitsWords, lacksText, owesWholeTexts } from './targets.ts'
+import { awaitsWords, hasNeverPulled, lacksText, owesWholeTexts } from './targets.ts'
 
-let pullNow = async (_chapterIds: readonly string[], _mayBeUnsent: boolean): Promise<boolean> => true
+const IS_AWAITED = { reading: lacksText, writing: awaitsWords, deletion: hasNeverPulled }
+
+let pullNow = async (_chapterIds: readonly string[], _use: TextUse): Promise<boolean> => true
 
 /**
- * Brings texts for which somebody waits. False when that takes too long or fails, or when the cloud has none yet, unless that
- * is all the same. Without a session it is known from the last pull. Where nobody has ever synced, none is missing.
+ * Brings texts for which somebody waits. False when that takes too long or fails, or when the cloud has none yet and one is
+ * needed. Without a session it is known from the last pull. Where nobody has ever synced, none is missing.
  */
-export const pullChapterTexts = (chapterIds: readonly string[], mayBeUnsent: boolean): Promise<boolean> =>
-  pullNow(chapterIds, mayBeUnsent)
+export const pullChapterTexts = (chapterIds: readonly string[], use: TextUse): Promise<boolean> =>
+  pullNow(chapterIds, use)
 
 export const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
 
@@ -55,11 +58,8 @@ export function startChapterYjsSync(
   const [noteWriting, stopWriting] = manager.runWhenWritten({ mutexKey: CHAPTER_YJS_CYCLE_MUTEX_KEY, run })
   const stopListening = setChapterYjsPushSignal(noteWriting)
   const nobodyWaits = pullNow
-  pullNow = async (chapterIds, mayBeUnsent) => {
-    const isHere = () =>
-      database.read((connection) =>
-        mayBeUnsent ? !awaitsWords(connection, chapterIds) : !lacksText(connection, chapterIds),
-      )
+  pullNow = async (chapterIds, use) => {
+    const isHere = () => !database.read((connection) => IS_AWAITED[use](connection, chapterIds))
     const session = manager.getCurrentSession()
     if (!session) return database.read(getVaultOwner) === null || isHere()
     const pulled = cycle.pull(session, chapterIds).then(isHere, () => false)

@@ -121,19 +121,21 @@ export function listGivenChapters(connection: Connection, ids: readonly string[]
   ).all(JSON.stringify(ids)) as CheckedChapter[]
 }
 
-/** Whether the stream of any of these chapters was never read to its end, or has yet to get the words that its row tells of. */
-export function awaitsWords(connection: Connection, chapterIds: readonly string[]): boolean {
-  const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))
-    AND (coalesce(state.pull_pending, 1) OR (state.server_cursor = '0' AND chapters.word_count > 0)) LIMIT 1`
-  return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
-}
+const someOf =
+  (condition: string) =>
+  (connection: Connection, chapterIds: readonly string[]): boolean => {
+    const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?)) AND (${condition}) LIMIT 1`
+    return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
+  }
 
+const NEVER_READ = 'coalesce(state.pull_pending, 1)'
+
+/** Whether the stream of any of these chapters was never read to its end. */
+export const hasNeverPulled = someOf(NEVER_READ)
+/** The same, or it has yet to get the words that the chapter's row tells of. */
+export const awaitsWords = someOf(`${NEVER_READ} OR (state.server_cursor = '0' AND chapters.word_count > 0)`)
 /** Whether nobody has ever sent the text of any of these chapters. */
-export function lacksText(connection: Connection, chapterIds: readonly string[]): boolean {
-  const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))
-    AND coalesce(state.server_cursor, '0') = '0' LIMIT 1`
-  return statement(connection, find).get(JSON.stringify(chapterIds)) !== undefined
-}
+export const lacksText = someOf("coalesce(state.server_cursor, '0') = '0'")
 
 /** The cloud has more of this chapter than was read. */
 export function notePullPending(connection: Connection, chapterId: string): void {

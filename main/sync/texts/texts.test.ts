@@ -114,19 +114,19 @@ test('without a session a text is on its way until it has been here, unless nobo
     openSession: () => late.session,
   })
   onTestFinished(startChapterYjsSync(manager, { database: late.db, news: late.news }))
-  expect(await pullChapterTexts([chapterId], false)).toBe(true)
+  expect(await pullChapterTexts([chapterId], 'reading')).toBe(true)
   await late.do((db) => bindVaultOwner(db, cloud.userId))
-  expect(await pullChapterTexts([chapterId], false)).toBe(false)
+  expect(await pullChapterTexts([chapterId], 'reading')).toBe(false)
   await late.texts.pull(late.session, [chapterId])
-  expect(await pullChapterTexts([chapterId], false)).toBe(true)
+  expect(await pullChapterTexts([chapterId], 'reading')).toBe(true)
 
   // Its row has come, but nobody has sent its text.
   const unsent = await desk.do((db) => createChapter(db, { projectId }).id)
   await desk.syncRows()
   await late.syncRows()
   await late.texts.pull(late.session, [unsent])
-  expect(await pullChapterTexts([chapterId, unsent], false)).toBe(false)
-  expect(await pullChapterTexts([unsent], true)).toBe(true)
+  expect(await pullChapterTexts([chapterId, unsent], 'reading')).toBe(false)
+  expect(await pullChapterTexts([unsent], 'writing')).toBe(true)
 
   // Once the row tells of words, nobody writes where those will stand.
   await desk.edit(unsent, (editor) => editor.write('She stayed.'))
@@ -135,10 +135,12 @@ test('without a session a text is on its way until it has been here, unless nobo
   await desk.syncRows()
   await late.syncRows()
   expect(await latest(late)).toContainEqual(expect.objectContaining({ title: 'Two', wordCount: 2 }))
-  expect(await pullChapterTexts([unsent], true)).toBe(false)
+  expect(await pullChapterTexts([unsent], 'writing')).toBe(false)
+  // That computer may never send them: the chapter must not stay for ever.
+  expect(await pullChapterTexts([unsent], 'deletion')).toBe(true)
   await desk.syncTexts()
   await late.texts.pull(late.session, [unsent])
-  expect(await pullChapterTexts([unsent], true)).toBe(true)
+  expect(await pullChapterTexts([unsent], 'writing')).toBe(true)
 })
 
 test('words reach a chapter that is open on another computer within twenty seconds', async () => {

@@ -51,8 +51,8 @@ interface WorldWriter<Input, Intent extends WorldIntent> {
   prepare?: (input: unknown) => unknown
   /** Turns handles into ids and fills in what no model has to say. Refuses whatever can't be done: nobody is asked then. */
   resolve(connection: Connection, input: Input, call: ToolInstance): Intent
-  /** The chapters whose texts must be here first, because the change is about them, too. */
-  needsTextsOf?: (intent: Intent) => readonly string[]
+  /** The chapters that go along: their texts must be here first. */
+  deletesTextsOf?: (intent: Intent) => readonly string[]
   /** What the model hears when something is no longer as it was shown. */
   outdated?: string
   /** Beside what the tool's row says. */
@@ -100,9 +100,9 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
               : { intent: writer.resolve(connection, input, call) }
           })
         const plan = resolve()
-        const chapterIds = ('intent' in plan && writer.needsTextsOf?.(plan.intent)) || []
+        const chapterIds = ('intent' in plan && writer.deletesTextsOf?.(plan.intent)) || []
         if (chapterIds.length === 0) return plan
-        await awaitChapterTexts(scope.database, chapterIds)
+        await awaitChapterTexts(scope.database, chapterIds, 'deletion')
         return resolve()
       } catch (error) {
         return refuseAsChanged(scope, call, error, outdated)

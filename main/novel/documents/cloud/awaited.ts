@@ -3,7 +3,7 @@ import { AppIpcError } from '../../../ipc/index.ts'
 import { type Connection, type LocalDatabase, statement } from '../../../runtime/index.ts'
 import { MAY_HOLD_WORDS } from '../../chapters/chapter-row.ts'
 import { latestFirst, placeOf } from '../../chapters/place.ts'
-import { novelPorts } from '../../ports.ts'
+import { novelPorts, type TextUse } from '../../ports.ts'
 
 /** Nothing of its text has ever been here. */
 const LACKS_TEXT = `yjs_state IS NULL AND content IS NULL AND deleted_at IS NULL
@@ -23,9 +23,9 @@ export function noteAwaitedLength(connection: Connection, chapterId: string, wor
 export async function awaitChapterTexts(
   db: LocalDatabase,
   chapterIds: readonly string[],
-  options?: { mayBeUnsent?: boolean },
+  use?: TextUse,
 ): Promise<void> {
-  if (await fetchChapterTexts(db, chapterIds, options)) return
+  if (await fetchChapterTexts(db, chapterIds, use)) return
   throw new AppIpcError('NETWORK', IPC_ERROR_TOKENS.network, { reason: 'text_awaited' })
 }
 
@@ -33,7 +33,7 @@ export async function awaitChapterTexts(
 export async function fetchChapterTexts(
   db: LocalDatabase,
   chapterIds: readonly string[],
-  { mayBeUnsent = false } = {},
+  use: TextUse = 'reading',
 ): Promise<boolean> {
   const awaited = db.read((connection) =>
     statement(
@@ -43,7 +43,7 @@ export async function fetchChapterTexts(
       .pluck()
       .all(JSON.stringify(chapterIds)),
   ) as string[]
-  return awaited.length === 0 || novelPorts.pullChapterTexts(awaited, mayBeUnsent)
+  return awaited.length === 0 || novelPorts.pullChapterTexts(awaited, use)
 }
 
 const NEARBY = 3
@@ -64,5 +64,5 @@ export async function fetchTextsBefore(
       .pluck()
       .all({ projectId, chapterId }),
   ) as string[]
-  await fetchChapterTexts(db, ids, { mayBeUnsent: true })
+  await fetchChapterTexts(db, ids, 'writing')
 }

@@ -28,7 +28,7 @@ export async function handleConnect(
       ids: { chapterId },
     }),
   )
-  await service.awaitText(chapterId, { mayBeUnsent: true })
+  await service.awaitText(chapterId, 'writing')
   const connectionToken = systemEnv.uuid()
   const { windowId } = page
   await service.acquire(chapterId, { kind: 'connection', token: connectionToken, windowId })

@@ -7,6 +7,7 @@ import {
   readBody,
 } from '../../../../shared/document/index.ts'
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
+import type { TextUse } from '../../ports.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf, emptyChapterYjsState } from '../body/states.ts'
@@ -263,8 +264,8 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
   }
 
   /** Resolves when the chapter's text is here, and rejects when it cannot be had. */
-  awaitText(chapterId: string, options?: { mayBeUnsent: boolean }): Promise<void> {
-    return awaitChapterTexts(this.db, [chapterId], options)
+  awaitText(chapterId: string, use?: TextUse): Promise<void> {
+    return awaitChapterTexts(this.db, [chapterId], use)
   }
 
   async getLiveBody(chapterId: string): Promise<LiveChapterBody> {

@@ -67,7 +67,7 @@ export const chapterProse: DocumentFamily = {
     // Nothing is found in a text that is still on its way.
     const chapterIds = documents.map(({ path }) => chapterIdOf(path))
     try {
-      await awaitChapterTexts(scope.database, chapterIds, { mayBeUnsent: true })
+      await awaitChapterTexts(scope.database, chapterIds, 'writing')
     } catch (error) {
       if (!(error instanceof AppIpcError)) throw error
       throw new DocumentError(

@@ -173,7 +173,7 @@ export const manageOutlineNodes = (scope: ToolScope) =>
       return { ...intent, basis, items: resolved, change: { action, things } }
     },
     // The copies that are kept of them would be empty.
-    needsTextsOf: ({ deletion }) => deletion?.affectedChapters.map(({ id }) => id) ?? [],
+    deletesTextsOf: ({ deletion }) => deletion?.affectedChapters.map(({ id }) => id) ?? [],
     tell: (_connection, { isComplete }) => (isComplete ? { isSetUp: true } : {}),
     announce({ isComplete }) {
       const brief = isComplete && scope.database.read((db) => getBrief(db, scope.sessionId))
