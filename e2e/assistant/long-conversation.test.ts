@@ -174,7 +174,7 @@ test('a message that is edited while it is answered stops the answer, and the no
   ]
   await log.getByText('Third').hover()
   await log.getByRole('button', { name: 'Edit this message' }).last().click()
-  await log.getByText('Answers that go: 1').waitFor()
+  await log.getByText('1 answer goes').waitFor()
   await log.getByRole('textbox', { name: 'Edited message' }).fill('Third, again')
   await page.keyboard.press('Control+Enter')
   await log.getByText('Anew.').waitFor()

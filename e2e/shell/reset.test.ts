@@ -37,7 +37,7 @@ test('the device is cleared of all accounts while somebody types in another wind
   await page.evaluate("location.hash = '#/settings?tab=local'")
   await page.getByRole('button', { name: 'Reset the app on this device' }).click()
   const dialog = page.getByRole('alertdialog')
-  await dialog.getByText('novels 3, accounts 2').waitFor()
+  await dialog.getByText('3 novels of 2 accounts').waitFor()
   await dialog.getByRole('textbox').fill(' Clear this computer')
   const confirm = async () => {
     await dialog.getByRole('button', { name: 'Reset' }).click()

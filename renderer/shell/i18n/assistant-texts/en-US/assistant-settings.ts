@@ -12,7 +12,7 @@ export const assistantSettings = {
   'settings.aiMemory.manage': 'View and edit',
   'settings.aiMemory.summaryLoading': 'Loading…',
   'settings.aiMemory.summaryUnavailable': 'Unable to read the memories right now.',
-  'settings.aiMemory.countSummary': 'Memories: {count}. Characters: {used} of {max}',
+  'settings.aiMemory.countSummary': '{count} {count|memory|memories}, {used} of {max} characters',
   'settings.aiMemory.empty': 'No memories yet.',
   'settings.aiMemory.add': 'Add a memory',
   'settings.aiMemory.content': 'Memory',

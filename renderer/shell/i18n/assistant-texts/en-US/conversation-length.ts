@@ -25,7 +25,7 @@ export const conversationLength = {
   'ai.assistant.message.edit': 'Edit this message',
   'ai.assistant.message.editLabel': 'Edited message',
   'ai.assistant.message.editHint':
-    'Starts again from here. Answers that go: {count}. Changes in the novel stay.',
+    'Starts again from here. {count} {count|answer goes|answers go}. Changes in the novel stay.',
   'ai.assistant.message.editCompactHint': 'This command belongs in a new message.',
   'ai.assistant.message.editFailed': 'Unable to send the edited message. Please try again.',
   'ai.assistant.session.rename': 'Rename',

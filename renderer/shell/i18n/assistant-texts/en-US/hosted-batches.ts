@@ -7,8 +7,8 @@ export const hostedBatches = {
   'hostedBatch.card.retired': 'There is no hosted writing any more. To go on, ask the assistant.',
   'hostedBatch.card.missing': 'The record of this hosted writing is gone.',
   'hostedBatch.launch.failedSummary': 'It did not begin.',
-  'hostedBatch.report.factsSynced': 'with a story record: {synced}',
-  'hostedBatch.report.factsReview': 'in review: {pending}, review failed: {failed}',
+  'hostedBatch.report.factsSynced': '{synced} with a story record',
+  'hostedBatch.report.factsReview': '{pending} in review, {failed} could not be reviewed',
   'hostedBatch.report.unsyncedWarning':
     '{count} {count|chapter|chapters} {count|has|have} no story record. Open one to update it.',
   'hostedBatch.report.suspended': 'The computer slept meanwhile.',

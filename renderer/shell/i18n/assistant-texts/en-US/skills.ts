@@ -27,7 +27,7 @@ export const skills = {
   'novel.settings.skills.loadFailed': 'Unable to read the skills. Please try again.',
   'novel.settings.skills.loading': 'Reading the skills…',
   'novel.settings.skills.groupProject': 'Used in this novel',
-  'novel.settings.skills.groupAvailable': 'Can be used, too',
+  'novel.settings.skills.groupAvailable': 'Available',
   'novel.settings.skills.groupGlobal': 'On in every novel',
   'novel.settings.skills.groupCommand': 'Started with a slash',
   'novel.settings.skills.styleTag': 'Style',

@@ -316,7 +316,7 @@ export const assets = {
   'assets.plotlines.delete': 'Delete plotline',
   'assets.plotlines.deleteQuestion': 'Delete “{name}”?',
   'assets.plotlines.deleteNote':
-    'Deleted with it: moves in chapters: {effects}, promises: {promises}. They don’t go to the trash and can’t be restored. The prose stays as it is.',
+    'Its {effects} {effects|move|moves} in chapters and {promises} {promises|promise|promises} are deleted with it. They don’t go to the trash and can’t be restored. The prose stays as it is.',
   'assets.plotlines.deleteFailed': 'The plotline was not deleted. Try again.',
   'assets.plotlines.empty': 'No plotlines yet.',
   'assets.plotlines.emptyHint':

@@ -17,7 +17,7 @@ export const device = {
   'settings.dataReset.bullet.cloud': 'Novels that were synced stay in the cloud. Sign in to get them back.',
   'settings.dataReset.bullet.neverSynced': 'What was never synced cannot come back.',
   'settings.dataReset.facts':
-    'On this computer: novels {projects}, accounts {accounts}. Changes not synced yet: {pending}. Pictures kept only on this computer: {media}.',
+    'This computer has {projects} {projects|novel|novels} of {accounts} {accounts|account|accounts}. {pending} {pending|change is|changes are} not synced yet. {media} {media|picture is|pictures are} kept only here.',
   'settings.dataReset.factsUnavailable':
     'The novels on this computer could not be counted. All of them would be cleared.',
   'settings.dataReset.refusedTitle': 'The reset cannot begin yet',

@@ -31,7 +31,7 @@ export const sync = {
     'Cloud sync ran into a problem and will try again by itself. Your words are kept on this computer.',
   'dashboard.cloudSyncNudge.title': 'Keep writing on another computer',
   'dashboard.cloudSyncNudge.body':
-    'Turn on cloud sync, and the novels on this shelf are kept in your account. Sign in elsewhere and go on where you left off.',
+    'Cloud sync keeps your novels in your account. Sign in elsewhere and go on where you left off.',
   'dashboard.cloudSyncNudge.cloudTitle': 'You have {count} {count|novel|novels} in the cloud',
   'dashboard.cloudSyncNudge.cloudBody': 'Turn on cloud sync to get them here and keep writing.',
   'dashboard.cloudSyncNudge.enable': 'Turn on cloud sync',
@@ -51,7 +51,7 @@ export const sync = {
   'sync.restore.about': 'They come to this computer, and nothing is sent.',
   'sync.restore.action': 'Bring back',
   'sync.restore.done':
-    'Every novel in your account is on this computer. Chapters checked: {chapters}. New or changed entries: {rows}.',
+    'Every novel in your account is on this computer. {chapters} {chapters|chapter|chapters} checked, {rows} {rows|entry|entries} new or changed.',
   'sync.restore.partly': 'The text of {count} {count|chapter|chapters} is still missing. Please try again.',
   'sync.restore.failed': 'Unable to bring your novels back from the cloud. Please try again.',
   'sync.cleanup.title': 'Still to be deleted in the cloud',

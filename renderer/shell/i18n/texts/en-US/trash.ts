@@ -21,7 +21,7 @@ export const trash = {
   'trash.restoreFailed': 'Unable to restore the novel. Please try again.',
   'trash.purgeFailed': 'Unable to delete this forever. Please try again.',
   'trash.purgePartlyFailed':
-    'Novels deleted forever: {purged}. Still in the trash because they could not be deleted: {failed}.',
+    '{purged} {purged|novel was|novels were} deleted forever. {failed} could not be deleted and {failed|is|are} still in the trash.',
   'trash.recoveryLoadFailed': 'Unable to load part of the trash. Please try again.',
   'trash.recoveryRestoreFailed': 'Unable to restore this. The recovery copy is still in the trash.',
   'trash.recoveryFactsMissing':
