@@ -64,7 +64,7 @@ export function HomeDashboard({
     )
   }
   return (
-    <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
+    <div className="@container mx-auto w-full max-w-308 px-8 pt-17 pb-24">
       <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12 @max-[800px]:grid-cols-1">
         <ContinueCard project={current} now={now} />
         <WritingProgress streakDays={stats.consecutiveWritingDays} now={now} />

@@ -6,7 +6,7 @@ const bar = 'rounded-(--radius-inner) bg-(--color-skeleton)'
 export function HomeSkeleton() {
   return (
     <Delayed>
-      <div aria-busy="true" className="mx-auto w-full max-w-[1168px] px-8 pt-17">
+      <div aria-busy="true" className="mx-auto w-full max-w-308 px-8 pt-17">
         <div className="flex gap-8">
           <div className={`h-65 w-46 ${bar}`} />
           <div className="flex grow flex-col gap-4 pt-6">

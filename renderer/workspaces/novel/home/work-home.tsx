@@ -10,7 +10,7 @@ import { WrittenDays } from './written-days.tsx'
 export function WorkHome({ project }: { project: ProjectRecord }) {
   return (
     <div className="@container min-h-0 grow overflow-y-auto bg-(--color-background-surface)">
-      <div className="mx-auto grid max-w-280 grid-cols-[minmax(0,1fr)_300px] gap-x-16 gap-y-12 px-8 pt-10 pb-16 @max-[860px]:grid-cols-1">
+      <div className="mx-auto grid max-w-308 grid-cols-[minmax(0,1fr)_300px] gap-x-16 gap-y-12 px-8 pt-10 pb-16 @max-[860px]:grid-cols-1">
         <EarlierBatch project={project} />
         <NovelHero project={project} />
         <WrittenDays projectId={project.id} />

@@ -43,7 +43,7 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
   const { id, labelKey, view: View } = VIEWS.find((view) => view.id === chosen) ?? VIEWS[0]
   return (
     <div className="@container flex min-h-0 grow flex-col bg-(--color-background-surface) ps-[max(2rem,calc(50%-36.5rem))] pt-4">
-      <div className="flex h-12 max-w-300 shrink-0 items-start justify-between gap-4 pe-8">
+      <div className="flex h-14 max-w-300 shrink-0 items-start justify-between gap-4 pe-8">
         <SegmentedControl label={t('novel.destination.outline')} value={id} onChange={setChosen}>
           {VIEWS.map((view) => (
             <SegmentedControlItem key={view.id} value={view.id} label={t(view.labelKey)} />

@@ -80,7 +80,7 @@ export function VolumeRail({
       )}
       <nav
         aria-label={t('assets.volumeOutline.volumeNav')}
-        className="min-h-0 w-56 shrink-0 overflow-y-auto pb-8 @max-[760px]:hidden"
+        className="-ms-2 min-h-0 w-58 shrink-0 overflow-y-auto pb-8 @max-[760px]:hidden"
       >
         <ul ref={listRef}>
           {parts.flatMap(({ from, to, isDrawn }) =>

@@ -4,6 +4,7 @@ import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
 import type { ListedPlotline, PlotlineAssetLink } from '../../../../../shared/story/index.ts'
 import { Heading, Icon } from '../../../../kit/index.ts'
 import {
+  cn,
   Delayed,
   ErrorState,
   GreyLines,
@@ -94,7 +95,7 @@ export function PlotlineView({ project }: { project: ProjectRecord }) {
       )}
       {open.length > 0 && (
         <section aria-labelledby="open-plotlines">
-          <div className={PLOTLINE_COLUMNS}>
+          <div className={cn(PLOTLINE_COLUMNS, 'pb-2')}>
             <Heading level={3} accessibilityLevel={2} id="open-plotlines">
               {t('assets.plotlines.section.open', { count: open.length })}
             </Heading>
