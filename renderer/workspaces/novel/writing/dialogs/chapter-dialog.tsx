@@ -101,6 +101,7 @@ export function ChapterDialog({
           onChange={(value) => form.change({ volumeId: value === LATEST_VOLUME ? null : value })}
         />
         <WordsField
+          projectId={projectId}
           least={WORDS.least}
           value={estimatedWordCount}
           onChange={(value) => form.change({ estimatedWordCount: value })}

@@ -1,6 +1,7 @@
 import { type FormEvent, type ReactNode, useId } from 'react'
 import { Button, NumberInput } from '../../../../kit/index.ts'
 import {
+  lengthKey,
   type MessageKey,
   RequiredInput,
   RestoredNotice,
@@ -9,6 +10,7 @@ import {
   type UnsavedForm,
   useAction,
   useLeaving,
+  useNovel,
   useTranslation,
 } from '../../../../shell/index.ts'
 
@@ -116,14 +118,17 @@ export function TitleField(props: TitleFieldProps) {
 }
 
 interface WordsFieldProps {
+  /** Its language decides whether words or characters are counted. */
+  projectId: string
   /** The least that a plan can be, and one step of the field. */
   least: number
   value: number | null
   onChange: (words: number | null) => void
 }
 
-export function WordsField({ least, value, onChange }: WordsFieldProps) {
+export function WordsField({ projectId, least, value, onChange }: WordsFieldProps) {
   const { t } = useTranslation()
+  const language = useNovel(projectId).value?.language
   return (
     <NumberInput
       label={t('editor.chapter.estimatedWordsLabel')}
@@ -132,6 +137,7 @@ export function WordsField({ least, value, onChange }: WordsFieldProps) {
       step={least}
       isIntegerOnly
       isWheelEnabled={false}
+      unit={t(lengthKey(language), { count: '' }).trim()}
       value={value}
       hasClear
       onChange={onChange}

@@ -69,6 +69,7 @@ export function VolumeDialog({ projectId, volume, onSaved, onClose }: VolumeDial
         onChange={(value) => form.change({ title: value })}
       />
       <WordsField
+        projectId={projectId}
         least={words.least}
         value={estimatedWordCount}
         onChange={(value) => form.change({ estimatedWordCount: value })}
