@@ -85,14 +85,14 @@ export function AssetTable({
           {!isOfOneKind && (
             <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
           )}
-          <TableHeaderCell className="w-26 @max-[860px]:hidden">
+          <TableHeaderCell className="w-24 @max-[860px]:hidden">
             {t('assets.table.importance')}
           </TableHeaderCell>
           <TableHeaderCell className="@max-[560px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
-          <TableHeaderCell className="w-48 @max-[960px]:hidden">
+          <TableHeaderCell className="w-40 @max-[960px]:hidden">
             {t('assets.workbench.tagsLabel')}
           </TableHeaderCell>
-          <TableHeaderCell className="w-28 @max-[560px]:hidden">
+          <TableHeaderCell className="w-26 @max-[560px]:hidden">
             {t('assets.detail.updatedLabel')}
           </TableHeaderCell>
           <TableHeaderCell className="w-10">

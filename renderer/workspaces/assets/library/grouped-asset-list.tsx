@@ -27,6 +27,8 @@ export function GroupedAssetList({ assets, totalCounts, ...row }: GroupedAssetLi
   const kinds = ASSET_TYPE_ORDER.filter((type) => assets.some((asset) => asset.type === type))
   return kinds.map((type) => {
     const ofKind = assets.filter((asset) => asset.type === type)
+    const count = ofKind.length
+    const total = totalCounts[type] ?? count
     return (
       <section key={type} aria-labelledby={`assets-${type}`} className="mb-6">
         <h2
@@ -38,10 +40,7 @@ export function GroupedAssetList({ assets, totalCounts, ...row }: GroupedAssetLi
             className="size-2 rounded-full"
             style={{ backgroundColor: assetTypeCatColors[type] }}
           />
-          {`${t(assetGroupLabelKeys[type])} · ${t('assets.list.pageCount', {
-            count: ofKind.length,
-            total: totalCounts[type] ?? ofKind.length,
-          })}`}
+          {`${t(assetGroupLabelKeys[type])} · ${count < total ? t('assets.list.pageCount', { count, total }) : total}`}
         </h2>
         <ul>
           {ofKind.map((asset) => (

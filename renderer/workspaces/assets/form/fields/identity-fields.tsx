@@ -109,22 +109,24 @@ export function AssetFormIdentityFields({
             </div>
           )}
         </div>
-        <TagInput
-          label={t('assets.workbench.aliasesLabel')}
-          placeholder={t('assets.workbench.aliasesPlaceholder')}
-          value={aliases}
-          separators={ALIAS_SEPARATORS}
-          isDisabled={isDisabled}
-          onValueChange={(value) => onChange({ ...form, aliases: value })}
-        />
-        <TagInput
-          label={t('assets.workbench.tagsLabel')}
-          placeholder={t('assets.workbench.tagsPlaceholder')}
-          value={tags}
-          suggestions={tagSuggestions}
-          isDisabled={isDisabled}
-          onValueChange={(value) => onChange({ ...form, tags: value })}
-        />
+        <div className="grid grid-cols-[minmax(0,1fr)_180px] items-start gap-4">
+          <TagInput
+            label={t('assets.workbench.aliasesLabel')}
+            placeholder={t('assets.workbench.aliasesPlaceholder')}
+            value={aliases}
+            separators={ALIAS_SEPARATORS}
+            isDisabled={isDisabled}
+            onValueChange={(value) => onChange({ ...form, aliases: value })}
+          />
+          <TagInput
+            label={t('assets.workbench.tagsLabel')}
+            placeholder={t('assets.workbench.tagsPlaceholder')}
+            value={tags}
+            suggestions={tagSuggestions}
+            isDisabled={isDisabled}
+            onValueChange={(value) => onChange({ ...form, tags: value })}
+          />
+        </div>
       </div>
     </div>
   )
