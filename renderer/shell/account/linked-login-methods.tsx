@@ -45,7 +45,7 @@ export function LinkedLoginMethods({
           description={description}
           endContent={
             linked ? (
-              <Badge variant="success" label={linkedLabel} />
+              <Badge label={linkedLabel} />
             ) : (
               (action ?? <Text color="secondary">{notLinkedLabel}</Text>)
             )

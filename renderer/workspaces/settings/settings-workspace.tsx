@@ -2,6 +2,7 @@ import { useNavigate, useSearch } from '@tanstack/react-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { Kbd } from '../../kit/index.ts'
 import {
+  cn,
   effectiveBinding,
   PageFrame,
   SceneTransition,
@@ -133,24 +134,28 @@ function Sections({ sections }: { sections: readonly SettingsSection[] }) {
   if (!areSettled) return null
   return (
     <div className="flex flex-col gap-8">
-      {sections.map(({ id, labelKey, descriptionKey, isSelfTitled, preferences, Controls, Actions }) => (
-        <SettingsGroup
-          key={id}
-          id={id}
-          title={t(labelKey)}
-          description={descriptionKey && t(descriptionKey)}
-          hideHeading={isSelfTitled}
-          actions={Actions && <Actions />}
-        >
-          {preferences ? (
-            <PreferenceFeedback fields={preferences}>
+      {sections.map(
+        ({ id, labelKey, descriptionKey, isSelfTitled, preferences, Controls, Actions }, place) => (
+          <SettingsGroup
+            key={id}
+            id={id}
+            // Rows without headings are one list.
+            className={cn(isSelfTitled && sections[place - 1]?.isSelfTitled && '-mt-8')}
+            title={t(labelKey)}
+            description={descriptionKey && t(descriptionKey)}
+            hideHeading={isSelfTitled}
+            actions={Actions && <Actions />}
+          >
+            {preferences ? (
+              <PreferenceFeedback fields={preferences}>
+                <Controls />
+              </PreferenceFeedback>
+            ) : (
               <Controls />
-            </PreferenceFeedback>
-          ) : (
-            <Controls />
-          )}
-        </SettingsGroup>
-      ))}
+            )}
+          </SettingsGroup>
+        ),
+      )}
     </div>
   )
 }

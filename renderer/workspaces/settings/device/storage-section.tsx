@@ -72,16 +72,18 @@ export function LocalStorageSection() {
         {!usage.complete && <StatusMessage tone="warning">{t('settings.storage.partial')}</StatusMessage>}
         <Notes usage={usage} size={size} />
       </div>
-      {currentAccount && (
+      <div className="flex flex-wrap gap-x-10 gap-y-6">
+        {currentAccount && (
+          <Sizes
+            title={t('settings.storage.currentAccount')}
+            rows={OWN.map(([key, name]) => [t(key), size(currentAccount[name])])}
+          />
+        )}
         <Sizes
-          title={t('settings.storage.currentAccount')}
-          rows={OWN.map(([key, name]) => [t(key), size(currentAccount[name])])}
+          title={t('settings.storage.rest')}
+          rows={REST.map(([key, name]) => [t(key), size(usage[name])])}
         />
-      )}
-      <Sizes
-        title={t('settings.storage.rest')}
-        rows={REST.map(([key, name]) => [t(key), size(usage[name])])}
-      />
+      </div>
     </div>
   )
 }

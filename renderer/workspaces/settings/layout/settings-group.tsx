@@ -27,7 +27,7 @@ export function SettingsGroup({
   const descriptionId = `${id}-settings-group-description`
   const hasDescription = description !== undefined && !hideHeading
   const heading = (
-    <div className="flex items-start justify-between gap-x-6 gap-y-2 @max-[520px]:flex-col">
+    <div className="flex items-start justify-between gap-x-6 gap-y-2 @max-[520px]:flex-col @min-[900px]:flex-col @min-[900px]:justify-start">
       <div>
         <Heading level={3} accessibilityLevel={2} id={titleId}>
           {title}
@@ -55,7 +55,11 @@ export function SettingsGroup({
       )}
     >
       {hideHeading ? <VisuallyHidden as="div">{heading}</VisuallyHidden> : heading}
-      <div role="group" aria-labelledby={titleId} className="min-w-0 @min-[900px]:col-start-2">
+      <div
+        role="group"
+        aria-labelledby={titleId}
+        className={cn('min-w-0', hideHeading ? 'col-span-full' : '@min-[900px]:col-start-2')}
+      >
         {children}
       </div>
     </section>

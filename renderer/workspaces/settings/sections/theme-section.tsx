@@ -20,11 +20,7 @@ export function ThemeSection() {
     saveTheme(choice)
   }
   return (
-    <div
-      role="radiogroup"
-      aria-label={t('settings.theme')}
-      className="grid gap-4 @min-[420px]:grid-cols-2 @min-[640px]:grid-cols-3"
-    >
+    <div role="radiogroup" aria-label={t('settings.theme')} className="grid gap-4 @min-[480px]:grid-cols-3">
       {themeOptions.map(({ value, translationKey, icon }) => (
         <label
           key={value}
