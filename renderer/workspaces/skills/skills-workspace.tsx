@@ -71,7 +71,7 @@ export function SkillsWorkspace() {
           aria-labelledby="skills-title"
           data-tour={TOUR_TARGETS.skillsPanel}
           className={cn(
-            'min-h-0 overflow-y-auto ps-8 pt-10 pb-8 [scrollbar-width:none]',
+            'min-h-0 overflow-y-auto ps-8 pt-10 pb-8 [scrollbar-width:none] @max-[760px]/skills:pe-4',
             isListAway && '@max-[760px]/skills:hidden',
           )}
         >

@@ -295,7 +295,10 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
           </div>
           <div className="flex min-h-0 min-w-0 grow @max-[1040px]/template:block @max-[1040px]/template:overflow-y-auto">
             <div
-              className="@container min-w-0 grow overflow-y-auto border-x border-(--color-border) px-6 pt-4 pb-8 [scrollbar-width:none] @max-[1040px]/template:overflow-visible"
+              className={cn(
+                '@container min-w-0 grow overflow-y-auto px-6 pt-4 pb-8 [scrollbar-width:none] @max-[1040px]/template:overflow-visible',
+                !isFirstPage && 'border-x border-(--color-border)',
+              )}
               onKeyDownCapture={followKeys}
             >
               <RestoredNotice form={form} />

@@ -115,7 +115,7 @@ function Market({ query, onQuery, openId, onOpen }: MarketListProps) {
         <SkillGroup title={t('settings.skills.market.others')}>{others.map(row)}</SkillGroup>
       )}
       {others?.length === 0 && (
-        <p role="status" className="px-2 pt-5 text-(--color-text-secondary)">
+        <p role="status" className="pt-5 pe-4 text-(--color-text-secondary)">
           {t(wanted.search ? 'settings.skills.market.empty' : 'settings.skills.market.nobody')}
         </p>
       )}
