@@ -5,7 +5,7 @@ import {
   type ToolName,
 } from '../../../shared/assistant/index.ts'
 import { answer, broadcastToAllWindows, noInput } from '../../ipc/index.ts'
-import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
+import { type Connection, type DatabaseAccessor, LocalDataWriteError } from '../../runtime/index.ts'
 import { assistantPorts } from '../ports.ts'
 import {
   createAiAssistantSession,
@@ -143,7 +143,11 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
     z.object({ sessionId: id, runId: id.optional() }),
     async ({ sessionId, runId }) => {
       const wasSummingUp = abortAsides(sessionId)
-      const ended = await stopSessionRun(getDatabase(), sessionId, runId)
+      const ended = await stopSessionRun(getDatabase(), sessionId, runId).catch((error: unknown) => {
+        // Its model is silent, and that is what was asked for.
+        if (error instanceof LocalDataWriteError) return 'cancelled'
+        throw error
+      })
       return { stopped: wasSummingUp || ended !== null }
     },
   )

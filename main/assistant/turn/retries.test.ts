@@ -118,10 +118,17 @@ describe('while nothing can be saved', () => {
     await until('completed')
   })
 
-  test('whoever stops the answer hears at once why it stays open, and later it counts as stopped', async () => {
-    await expect(askAsPage('aiAssistantRunStop', { sessionId: 's' })).rejects.toThrow()
+  test('an answer is stopped at once, and later it counts as stopped', async () => {
+    expect(await askAsPage('aiAssistantRunStop', { sessionId: 's' })).toEqual({ stopped: true })
     disk('DROP TRIGGER full')
     await until('cancelled')
+  })
+
+  test('a conversation that can’t be deleted says so at once, and later it can', async () => {
+    const remove = () => askAsPage('aiAssistantDeleteSession', { sessionId: 's' })
+    await expect(remove()).rejects.toThrow()
+    disk('DROP TRIGGER full')
+    expect(await remove()).toEqual({ drained: true })
   })
 })
 

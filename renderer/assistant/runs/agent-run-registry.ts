@@ -105,7 +105,9 @@ export function createAgentRunRegistry(api: RegistryApi, onNews: NewsListener = 
     async stop(sessionId) {
       if (starter.cancelPending(sessionId)) return
       const { runId, isLoading } = runtimeOf(sessionId).snapshot
-      if (runId && isLoading) await api.stopAiAssistantRun({ sessionId, runId })
+      if (!runId || !isLoading) return
+      const { stopped } = await api.stopAiAssistantRun({ sessionId, runId })
+      if (stopped) runtimeOf(sessionId).showStopped(runId)
     },
     async continueRun(sessionId, sourceRunId) {
       const { runId } = await api.continueAiAssistantRun({ sessionId, sourceRunId })

@@ -174,6 +174,16 @@ test('a message whose answer can not be stopped has arrived all the same', async
   expect(shown()).toMatchObject({ status: 'cancelled' })
 })
 
+test('an answer that was stopped is at an end, also while nothing of that can be stored', async () => {
+  registry.beginDraft('s')
+  await registry.start({ sessionId: 's', content: 'Hi' })
+  main.say('run-1', 'Hello')
+  main.api.stopAiAssistantRun = async () => ({ stopped: true })
+  await registry.stop('s')
+  await settled()
+  expect(shown()).toMatchObject({ status: 'cancelled', isLoading: false })
+})
+
 test('a run that another window began is followed, and what was never pushed is read', async () => {
   await registry.ensureSession('s')
   main.begin('other', { id: 'm', text: 'From there' })

@@ -24,6 +24,8 @@ export interface SessionRuntime {
   follow: (runId: string) => void
   /** The same for one that this page has asked for. */
   followOwn: (runId: string) => void
+  /** For its author a run ends when they stop it, also while a full disk takes no word of that. */
+  showStopped: (runId: string) => void
   applySummary: (summary: AssistantRunSummary) => void
   /** Shows a message before it is stored. */
   addMessage: (message: AssistantMessage) => void
@@ -164,6 +166,10 @@ export function createSessionRuntime(
     },
     follow,
     followOwn,
+    showStopped(runId) {
+      const turn = snapshot.turns.get(runId)
+      if (turn && !turn.end) showTurn({ ...turn, end: { status: 'cancelled', at: Date.now() } })
+    },
     applySummary(next) {
       summary = next
       if (next.runId === follower?.runId) void follower.catchUp(next.lastEventSequence).catch(() => {})
