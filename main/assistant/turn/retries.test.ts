@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
@@ -101,12 +101,14 @@ test('however often the line fails, there is one answer, with every word once', 
 describe('while nothing can be saved', () => {
   const disk = (statement: string) => database.read((db) => db.exec(statement))
   beforeEach(async () => {
+    const log = vi.spyOn(console, 'info').mockReturnValue()
     answers = [{ text: ['The ferry ', 'left late.'], pauseMs: 150 }, { text: ['At dawn.'] }]
     await run()
     disk(
       `CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, 'full'); END`,
     )
-    await new Promise((passed) => setTimeout(passed, 700))
+    await expect.poll(() => log.mock.calls.join()).toContain('The end of a run waits to be stored')
+    log.mockRestore()
     expect((await summary()).status).toBe('running')
   })
 
