@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import fs, { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -236,6 +237,35 @@ test('a file that is deleted while the program runs is there again, with what is
   expect(keys(found)).toEqual(['a', 'b', 'c'])
   expect(found.getLocalDataStatus()).toMatchObject({ ok: true, journalMode: 'wal' })
   expect(found.read((connection) => connection.pragma('auto_vacuum', { simple: true }))).toBe(2)
+})
+
+test('whoever changes a preference while another program holds the preferences waits, and nobody else does', async () => {
+  const database = open()
+  const other = new Database(join(folder, 'device', 'preferences.sqlite'))
+  onTestFinished(() => void other.close())
+  other.exec('BEGIN IMMEDIATE')
+  const began = performance.now()
+  const written = database.enqueueWrite((account) => put('a')(deviceConnectionOf(account)))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(performance.now() - began).toBeLessThan(1000)
+  other.exec('ROLLBACK')
+  await written
+})
+
+test('a deleted file that finds no place again leaves its author everything to read', async () => {
+  const database = open()
+  await database.writeTransaction(put('a'))
+  rmSync(join(folder, 'account'), { recursive: true })
+  const rename = vi.spyOn(fs, 'renameSync').mockImplementation(() => {
+    throw new Error('EIO')
+  })
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    rename.mockRestore()
+    syncBuiltinESMExports()
+  })
+  await expect(database.putFileBack()).rejects.toThrow()
+  expect(keys(database)).toEqual(['a'])
 })
 
 test('a file that is no database is reported, not thrown, and left as it was', () => {

@@ -100,7 +100,7 @@ export class LocalDatabase {
         device = openDeviceDatabase(this.deviceDatabasePath)
         bindDevicePreferences(account, device)
       }
-      account.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
+      for (const connection of [account, device]) connection?.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
       this.#status = readStatus(account, this.databasePath)
       this.#database = account
       this.#deviceDatabase = device
@@ -187,10 +187,11 @@ export class LocalDatabase {
       mkdirSync(dirname(copy), { recursive: true, mode: 0o700 })
       rmSync(copy, { force: true })
       this.#requireConnection().prepare('VACUUM INTO ?').run(copy)
-      this.#closeConnections()
       // The log of the deleted file is none of the new one's.
       for (const end of ['-wal', '-shm']) rmSync(this.databasePath + end, { force: true })
       renameSync(copy, this.databasePath)
+      // Not before: should the file have no place, its author can still read and copy everything.
+      this.#closeConnections()
       this.#open()
     }, false)
   }
