@@ -17,7 +17,7 @@ import { deleteResearchReport, deleteSource } from './deletion/handlers.ts'
 import { listCompletedFindingIds, resolveCompletedFinding } from './earlier/findings.ts'
 import { getResearchReport, readPersonalReports, retainOfficialReport } from './index.ts'
 import { dropHeldValues } from './material/index.ts'
-import { areLongWordsStored } from './material/own-words.ts'
+import { areLongWordsStored, areWordsOwn } from './material/own-words.ts'
 import { listUnfinishedTasks } from './tasks/index.ts'
 import { mechanismInput, putMechanism } from './templates/mechanisms.ts'
 
@@ -456,6 +456,9 @@ test('a long reason for a refusal is stored, but for what it repeats of a chapte
     return talk.database.read((db) => areLongWordsStored(db, message))
   }
   expect(willBeStored()).toBe(true)
+  const isOwn = (words: string) =>
+    areWordsOwn(talk.database, { sessionId: talk.sessionId, revisionIds: [], words })
+  expect([await isOwn('He writes at length.'), await isOwn(reason)]).toEqual([true, false])
   clearImportMaterials()
   expect(willBeStored()).toBe(false)
 })

@@ -275,6 +275,7 @@ export const REQUESTS = {
   referenceSourceList: { member: 'listReferenceSources', signedOut: true },
   referenceSourceGet: { member: 'getReferenceSource', signedOut: true },
   researchWordsStored: { member: 'areLongWordsStored' },
+  researchWordsOwn: { member: 'areWordsOwn' },
   referenceSourceStage: { member: 'stageReferenceSource' },
   referenceSourceCancelStage: { member: 'cancelReferenceStage' },
   referenceSourceDiscardStage: { member: 'discardReferenceStage' },

@@ -126,6 +126,11 @@ export interface BookRequests {
     input: { sessionId: string; isAboutBook: boolean; revisionIds: string[] }
     result: boolean
   }
+  /** Whether words repeat nothing of the books that they are about, and may be kept until they are sent. */
+  researchWordsOwn: {
+    input: { sessionId: string; revisionIds: string[]; words: string }
+    result: boolean
+  }
   /** The page makes the id of the request, by which it can be taken back. */
   referenceSourceStage: {
     input: { kind: 'file'; name: string; bytes: Uint8Array; requestId: string }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { BOOK_AUTHOR_MAX_CHARS, BOOK_TITLE_MAX_CHARS } from '../../../shared/research/index.ts'
 import { answer, type Page } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
-import { areLongWordsStored } from '../material/own-words.ts'
+import { areLongWordsStored, areWordsOwn } from '../material/own-words.ts'
 import { listResearchCatalog } from './catalogue.ts'
 import { ReferenceImportService } from './import-service.ts'
 import { getReferenceSource, listReferenceSources } from './library.ts'
@@ -34,6 +34,11 @@ export function registerBookHandlers(getDatabase: DatabaseAccessor): void {
     'researchWordsStored',
     z.object({ sessionId: id, isAboutBook: z.boolean(), revisionIds: z.array(id) }),
     (message) => read((db) => areLongWordsStored(db, message)),
+  )
+  answer(
+    'researchWordsOwn',
+    z.object({ sessionId: id, revisionIds: z.array(id), words: z.string() }),
+    (message) => areWordsOwn(getDatabase(), message),
   )
   answer(
     'referenceSourceStage',

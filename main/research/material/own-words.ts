@@ -34,14 +34,28 @@ export async function weighOwnWords(
   const revisionIds = references.flatMap((one) => (one.type === 'research_source' ? one.revisionId : []))
   const books = long.length > 0 && database.read((db) => readBooksOf(db, { sessionId, revisionIds }))
   if (!books) return
+  for (const [text, own] of await withoutBooks(books, long)) weighed.set(text, own)
+  for (const text of [...weighed.keys()].slice(0, -MAX_WEIGHED)) weighed.delete(text)
+}
+
+/** For a page that keeps what is not sent yet: whether long words repeat nothing of the books that they are about. */
+export async function areWordsOwn(
+  database: LocalDatabase,
+  { words, ...message }: Message & { words: string },
+): Promise<boolean> {
+  const books = database.read((db) => readBooksOf(db, message))
+  return books !== null && (await withoutBooks(books, [words])).get(words) === words
+}
+
+/** By text, what of it is its author's own. */
+async function withoutBooks(books: Books, texts: readonly string[]): Promise<Map<string, string>> {
   const read = new ReadTexts()
   const pause = pauseEvery(SLICE_MS)
   for (const { title, body } of books.flatMap(({ chapters }) => chapters)) {
     read.add(body, [title])
     await pause()
   }
-  for (const text of long) weighed.set(text, read.withoutCopies(text))
-  for (const text of [...weighed.keys()].slice(0, -MAX_WEIGHED)) weighed.delete(text)
+  return new Map(texts.map((text) => [text, read.withoutCopies(text)]))
 }
 
 /** For a page, before it sends them. */
@@ -51,6 +65,8 @@ export const areLongWordsStored = (
 ): boolean =>
   (!isAboutBook && getActiveAgentCommand(connection, message.sessionId)?.name !== DECONSTRUCT) ||
   readBooksOf(connection, message) !== null
+
+type Books = NonNullable<ReturnType<typeof readBooksOf>>
 
 /** The books that a conversation is about; null when there is none, or the text of one is gone. */
 function readBooksOf(connection: Connection, message: Message) {

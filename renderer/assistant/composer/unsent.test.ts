@@ -3,7 +3,12 @@ import { keepUnsaved, readUnsaved, selectAccountStorage } from '../../shell/inde
 import type { ComposerPart } from '../message/index.ts'
 import { unsentImagesKey } from '../unsent-storage.ts'
 
-vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: async () => {} } }))
+vi.mock('../../shell/quill-vane.ts', () => ({
+  quillVane: {
+    keepUnsavedTexts: async () => {},
+    areWordsOwn: async ({ words }: { words: string }) => !words.includes('the barge came in'),
+  },
+}))
 
 const text = (words: string): ComposerPart[] => [{ kind: 'text', text: words }]
 
@@ -51,6 +56,21 @@ test('two windows write in one conversation, and neither loses its words when th
   close()
   const next = await loadPage()
   await vi.waitFor(() => expect(next.readUnsent('two')).toEqual(text('A long letter')))
+})
+
+test('a long message beside a book outlives the page, but for what repeats the book', async () => {
+  const page = await loadPage()
+  const { noteBook } = await import('../unsent-storage.ts')
+  noteBook('book')
+  page.keepUnsent('book', text('Why does he wait?'))
+  const long = text('Why does he wait so long before he says it? '.repeat(40))
+  page.keepUnsent('book', long)
+  // Until it was held against the book, what was there before is.
+  expect((await loadPage()).readUnsent('book')).toEqual(text('Why does he wait?'))
+  await vi.waitFor(async () => expect((await loadPage()).readUnsent('book')).toEqual(long), 5000)
+  page.keepUnsent('book', text(`${'And here? '.repeat(120)}\n\nIt was late when the barge came in.`))
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect((await loadPage()).readUnsent('book')).toEqual(long)
 })
 
 test('a picture that waits in one window goes along with no message of another', async () => {
@@ -131,7 +151,7 @@ test('what may be pasted from a book that is taken apart is kept by the page alo
     Object.keys(localStorage)
       .map((key) => localStorage.getItem(key))
       .join(),
-  ).not.toContain('The tide')
+  ).not.toContain('The tide took')
   page.keepUnsent('d', text('/deconstruct briefly'))
   expect((await loadPage()).readUnsent('d')).toEqual(text('/deconstruct briefly'))
   const next = await import('../unsent-storage.ts')

@@ -1,6 +1,6 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { isRecord } from '../../../shared/json.ts'
-import { handOverUnsaved } from '../../shell/index.ts'
+import { handOverUnsaved, quillVane } from '../../shell/index.ts'
 import {
   type ComposerPart,
   hasWords,
@@ -159,9 +159,35 @@ function keep(sessionId: string, unsent: Unsent): void {
   // A message on its way may be a picture alone.
   const isSomething = parts.length > 0 || unsent.messageId !== undefined
   const own = ownUnsent(unsentTextKey(sessionId))
+  clearTimeout(weighing.get(sessionId))
   if (isSomething && !mayRepeatBook(sessionId, parts)) own.keep(unsent)
+  // What was kept of a message that grows stays until more of it may be.
+  else if (isSomething && unsent.messageId === undefined)
+    weighing.set(
+      sessionId,
+      setTimeout(() => void keepOwnWords(sessionId, unsent), WEIGH_MS),
+    )
   else own.drop()
 }
+
+/** To look through a whole book takes longer than a letter may. */
+const WEIGH_MS = 1000
+const weighing = new Map<string, ReturnType<typeof setTimeout>>()
+
+async function keepOwnWords(sessionId: string, unsent: Unsent): Promise<void> {
+  const { written } = unsent
+  const words = serializeComposerParts(written)
+  const isOwn = await quillVane
+    .areWordsOwn({ sessionId, revisionIds: revisionsIn(written), words })
+    .catch(() => false)
+  if (isOwn && known.get(sessionId) === unsent) ownUnsent(unsentTextKey(sessionId)).keep(unsent)
+}
+
+/** The books that a message points at. */
+export const revisionsIn = (parts: readonly ComposerPart[]): string[] =>
+  parts.flatMap((part) =>
+    part.kind === 'tag' && part.ref.type === 'research_source' ? part.ref.revisionId : [],
+  )
 
 /** Long words beside a book: the disk has them only once they were held against its text. */
 export const mayRepeatBook = (sessionId: string, parts: readonly ComposerPart[]): boolean =>

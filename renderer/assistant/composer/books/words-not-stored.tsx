@@ -1,6 +1,6 @@
 import { quillVane, StatusMessage, useRead, useTranslation } from '../../../shell/index.ts'
 import type { ComposerPart } from '../../message/index.ts'
-import { isAboutBook, mayRepeatBook } from '../unsent.ts'
+import { isAboutBook, mayRepeatBook, revisionsIn } from '../unsent.ts'
 
 interface LongWords {
   isAboutBook: boolean
@@ -12,9 +12,7 @@ export const longWordsOf = (sessionId: string, parts: readonly ComposerPart[]): 
   mayRepeatBook(sessionId, parts)
     ? JSON.stringify({
         isAboutBook: isAboutBook(parts),
-        revisionIds: parts.flatMap((part) =>
-          part.kind === 'tag' && part.ref.type === 'research_source' ? part.ref.revisionId : [],
-        ),
+        revisionIds: revisionsIn(parts),
       } satisfies LongWords)
     : undefined
 
