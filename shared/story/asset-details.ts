@@ -36,7 +36,7 @@ export interface EventDetail extends Record<TextOf<'event'>, string | null> {
   sourceChapterId: string | null
 }
 
-const EMPTY_EVENT: EventDetail = {
+export const EMPTY_EVENT: EventDetail = {
   occurredAtText: '',
   occurredAtSort: null,
   eraId: null,
@@ -47,7 +47,10 @@ const EMPTY_EVENT: EventDetail = {
 
 type DetailOf<T extends AssetType> = T extends 'event' ? EventDetail : Record<TextOf<T>, string | null>
 
-export type AssetTypedDetail = { [T in AssetType]: { type: T; detail: DetailOf<T> } }[AssetType]
+/** Null where nothing was ever written of it, and for kinds that have no text of their own. */
+export type AssetTypedDetail = {
+  [T in AssetType]: { type: T; detail: T extends 'event' ? EventDetail : DetailOf<T> | null }
+}[AssetType]
 
 /** An absent field keeps what is stored, null clears it. */
 export type AssetTypedDetailPatch = {
@@ -55,14 +58,13 @@ export type AssetTypedDetailPatch = {
 }[AssetType]
 
 /** With what an asset of this kind begins. */
-export const emptyDetailOf = (type: AssetType): AssetTypedDetail =>
-  ({
-    type,
-    detail:
-      type === 'event' ? EMPTY_EVENT : Object.fromEntries(ASSET_TEXTS[type].map((text) => [text, null])),
-  }) as AssetTypedDetail
+export function emptyDetailOf(type: AssetType): AssetTypedDetail {
+  if (type === 'event') return { type, detail: EMPTY_EVENT }
+  const texts = ASSET_TEXTS[type].map((text) => [text, null])
+  return { type, detail: texts.length ? Object.fromEntries(texts) : null } as AssetTypedDetail
+}
 
-/** Empty where nothing is written. Forms that an earlier version has kept may hold no detail at all. */
+/** Empty where nothing is written. */
 export const textOfDetail = ({ detail }: AssetTypedDetail, field: AssetText | undefined): string =>
   (field && (detail as Partial<Record<AssetText, string | null>> | null)?.[field]) ?? ''
 

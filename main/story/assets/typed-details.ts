@@ -4,6 +4,7 @@ import {
   type AssetTypedDetail,
   type AssetTypedDetailPatch,
   columnOfDetail,
+  EMPTY_EVENT,
   emptyDetailOf,
   type EventDetail,
 } from '../../../shared/story/index.ts'
@@ -25,7 +26,7 @@ export const DETAIL_TABLES: readonly EntityTable[] = Object.values(TABLES)
 
 type Fields = Record<string, string | number | null>
 
-const fieldsOf = (type: AssetType): string[] => Object.keys(emptyDetailOf(type).detail)
+const fieldsOf = (type: AssetType): string[] => Object.keys(emptyDetailOf(type).detail ?? {})
 
 const selected = (type: AssetType): string =>
   fieldsOf(type)
@@ -35,22 +36,22 @@ const selected = (type: AssetType): string =>
 export const EVENT_FIELDS = selected('event')
 
 export function getTypedDetail(connection: Connection, assetId: string, type: AssetType): AssetTypedDetail {
-  if (fieldsOf(type).length === 0) return emptyDetailOf(type)
-  const row = statement(
-    connection,
-    `SELECT ${selected(type)} FROM ${TABLES[type]} WHERE asset_id = ? AND deleted_at IS NULL`,
-  ).get(assetId)
-  return toDetail(type, row as Fields | undefined)
+  const row = fieldsOf(type).length
+    ? statement(
+        connection,
+        `SELECT ${selected(type)} FROM ${TABLES[type]} WHERE asset_id = ? AND deleted_at IS NULL`,
+      ).get(assetId)
+    : undefined
+  if (type === 'event') return { type, detail: toEventDetail(row ?? {}) }
+  return { type, detail: row ?? null } as AssetTypedDetail
 }
 
 /** From a row with the columns of `EVENT_FIELDS`, or without any of them. */
-export const toEventDetail = (row: object): EventDetail =>
-  toDetail('event', row as Fields).detail as EventDetail
-
-const toDetail = (type: AssetType, row: Fields = {}): AssetTypedDetail => {
-  const empty = Object.entries(emptyDetailOf(type).detail)
-  const detail = Object.fromEntries(empty.map(([field, nothing]) => [field, row[field] ?? nothing]))
-  return { type, detail } as AssetTypedDetail
+export function toEventDetail(row: { [F in keyof EventDetail]?: EventDetail[F] | null }): EventDetail {
+  const fields = Object.entries(EMPTY_EVENT)
+  return Object.fromEntries(
+    fields.map(([field, nothing]) => [field, row[field as keyof EventDetail] ?? nothing]),
+  ) as unknown as EventDetail
 }
 
 /**
