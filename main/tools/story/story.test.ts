@@ -3,7 +3,13 @@ import type { Answer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { setActivePlanSet } from '../../assistant/record/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
-import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
+import {
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+  requireChapterDocumentService,
+  restoreChapterRecovery,
+} from '../../novel/index.ts'
 import {
   applyAuthorAssetStateEdits,
   createAsset,
@@ -271,6 +277,18 @@ test('whatever changes while the card is open voids it: a name, or the text', as
   expect(await decide(true, DONE)).toBe('completed')
   expect(last()).toMatchObject({ code: 'BASE_REVISION_CONFLICT' })
   expect(told(0).events).toEqual([])
+})
+
+test('of a chapter that was in the trash while the card was open, the record is to be proposed anew', async () => {
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })))
+  await talk.settled()
+  const { interactionId: toolInstanceId } = await card()
+  const status = async () =>
+    (await talk.ask('aiAssistantGetChapterToolPreview', { ...talk.run, toolInstanceId })).status
+  await talk.database.writeTransaction((db) => deleteChaptersInTransaction(db, [chapterIds[0]!]))
+  expect(await status()).toBe('gone')
+  await talk.database.writeTransaction((db) => restoreChapterRecovery(db, chapterIds[0]!))
+  expect(await status()).toBe('conflict')
 })
 
 test('an author who leaves auto mode is asked after all', async () => {

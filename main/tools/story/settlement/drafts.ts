@@ -5,6 +5,7 @@ import {
   mentionObject,
   resolveMention,
 } from '../../../assistant/calls/index.ts'
+import { presentChapterId } from '../../../novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
 import { documentPath, parseDocumentPath } from '../../documents/paths.ts'
 
@@ -86,7 +87,7 @@ export function readDraft(connection: Connection, scope: HandleScope, ref: strin
   const { targetPath, result, ...draft } = row
   return {
     ...draft,
-    chapterId: parseDocumentPath(targetPath).segments[3]!,
+    chapterId: presentChapterId(connection, parseDocumentPath(targetPath).segments[3]!),
     result: result === null ? null : (JSON.parse(result) as Record<string, unknown>),
   }
 }
