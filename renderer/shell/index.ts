@@ -114,7 +114,7 @@ export {
 } from './novel/read-manuscript.ts'
 export { TextAroundName } from './novel/text-around-name.tsx'
 export { findChapterWrittenLast } from './novel/written-last.ts'
-export { TrashedNovelNotice } from './novel/trashed-novel-notice.tsx'
+export { TrashedNovelNotice, useMissingNovel } from './novel/trashed-novel-notice.tsx'
 export { useClock } from './novel/use-clock.ts'
 export { lengthKey, useLength } from './novel/use-length.ts'
 export { useNovel } from './novel/use-novel.ts'

@@ -13,22 +13,29 @@ interface TrashedNovelNoticeProps {
   className: string
 }
 
-/** Another window, or the assistant, may put a novel into the trash, or delete it for good, while somebody is at work on it. */
-export function TrashedNovelNotice({ projectId, children, className }: TrashedNovelNoticeProps) {
-  const { t } = useTranslation()
+/** Undefined for a novel on the shelf, and until that is known. */
+export function useMissingNovel(projectId: string): 'in trash' | 'gone' | undefined {
   const { value: novel } = useNovel(projectId)
   const { value: inTrash } = useRead('trash:novels', () => quillVane.listDeletedProjects(), {
     shows: ['novels'],
     isEnabled: novel === null,
   })
+  if (novel !== null || !inTrash) return undefined
+  return inTrash.some(({ id }) => id === projectId) ? 'in trash' : 'gone'
+}
+
+/** Another window, or the assistant, may put a novel into the trash, or delete it for good, while somebody is at work on it. */
+export function TrashedNovelNotice({ projectId, children, className }: TrashedNovelNoticeProps) {
+  const { t } = useTranslation()
+  const missing = useMissingNovel(projectId)
   const [hasFailed, setFailed] = useState(false)
   const restore = () =>
     quillVane.restoreProject({ id: projectId }).then(
       () => setFailed(false),
       () => setFailed(true),
     )
-  if (novel !== null || !inTrash) return null
-  if (!inTrash.some(({ id }) => id === projectId))
+  if (!missing) return null
+  if (missing === 'gone')
     return (
       <StatusMessage tone="warning" className={className}>
         {t('novel.workspace.gone')}

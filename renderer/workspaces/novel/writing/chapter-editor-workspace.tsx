@@ -120,6 +120,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
               // A chapter that goes from here is told of in the same way, a moment before the next one is shown.
               shown.isDeleted && !deletionDialog ? (
                 <DeletedChapterNotice
+                  projectId={projectId}
                   key={shown.id}
                   chapterId={shown.id}
                   onRestored={async (chapterId) => {

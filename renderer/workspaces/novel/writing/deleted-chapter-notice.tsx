@@ -4,22 +4,26 @@ import {
   quillVane,
   StatusMessage,
   useAction,
+  useMissingNovel,
   useTranslation,
 } from '../../../shell/index.ts'
 
 interface DeletedChapterNoticeProps {
+  projectId: string
   chapterId: string
   /** It comes back under another id, unless it has come back by itself. */
   onRestored: (chapterId: string) => Promise<void>
 }
 
 /** Somebody else has deleted the chapter on the paper. */
-export function DeletedChapterNotice({ chapterId, onRestored }: DeletedChapterNoticeProps) {
+export function DeletedChapterNotice({ projectId, chapterId, onRestored }: DeletedChapterNoticeProps) {
   const { t } = useTranslation()
   const restoring = useAction(async () => {
     const restored = await quillVane.restoreChapterRecovery({ id: chapterId })
     await onRestored(restored.chapterId)
   }, 'trash.recoveryRestoreFailed')
+  // That is said of the whole novel then, and nothing can be restored.
+  if (useMissingNovel(projectId) === 'gone') return null
   return (
     <ChapterClosureBanner>
       <StatusMessage
