@@ -58,7 +58,7 @@ export type AssetTypedDetailPatch = {
 }[AssetType]
 
 /** With what an asset of this kind begins. */
-export function emptyDetailOf(type: AssetType): AssetTypedDetail {
+export function createEmptyTypedDetail(type: AssetType): AssetTypedDetail {
   if (type === 'event') return { type, detail: EMPTY_EVENT }
   const texts = ASSET_TEXTS[type].map((text) => [text, null])
   return { type, detail: texts.length ? Object.fromEntries(texts) : null } as AssetTypedDetail

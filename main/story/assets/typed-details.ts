@@ -5,7 +5,7 @@ import {
   type AssetTypedDetailPatch,
   columnOfDetail,
   EMPTY_EVENT,
-  emptyDetailOf,
+  createEmptyTypedDetail,
   type EventDetail,
 } from '../../../shared/story/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
@@ -26,7 +26,7 @@ export const DETAIL_TABLES: readonly EntityTable[] = Object.values(TABLES)
 
 type Fields = Record<string, string | number | null>
 
-const fieldsOf = (type: AssetType): string[] => Object.keys(emptyDetailOf(type).detail ?? {})
+const fieldsOf = (type: AssetType): string[] => Object.keys(createEmptyTypedDetail(type).detail ?? {})
 
 const selected = (type: AssetType): string =>
   fieldsOf(type)

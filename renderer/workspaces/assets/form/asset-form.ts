@@ -5,7 +5,7 @@ import {
   type AssetType,
   type AssetTypedDetail,
   type ClaimStance,
-  emptyDetailOf,
+  createEmptyTypedDetail,
   type KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
 import type { AssetRecord, Part } from '../detail/use-asset-record.ts'
@@ -73,7 +73,7 @@ export const createAssetForm = (type: AssetType, linkedProjectId: string | null)
   supplementarySettings: '',
   tags: [],
   importance: 3,
-  typedDetail: emptyDetailOf(type),
+  typedDetail: createEmptyTypedDetail(type),
   otherDetails: {},
   removesCover: false,
   initialRelations: [],
@@ -142,7 +142,7 @@ export const newKnowledgeRow = (): KnowledgeRow => ({
 export const changeKind = (form: AssetForm, type: AssetType): AssetForm => ({
   ...form,
   type,
-  typedDetail: form.otherDetails[type] ?? emptyDetailOf(type),
+  typedDetail: form.otherDetails[type] ?? createEmptyTypedDetail(type),
   otherDetails: { ...form.otherDetails, [form.type]: form.typedDetail },
 })
 

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { type AssetDetail, emptyDetailOf } from '../../../../shared/story/index.ts'
+import { type AssetDetail, createEmptyTypedDetail } from '../../../../shared/story/index.ts'
 import { useAssetEditing } from './use-asset-editing.tsx'
 
 const { bridge, library } = vi.hoisted(() => {
@@ -51,7 +51,7 @@ const curfew = {
   supplementarySettings: '',
   tags: [],
   importance: 3,
-  typedDetail: emptyDetailOf('rule'),
+  typedDetail: createEmptyTypedDetail('rule'),
 } as unknown as AssetDetail
 
 function Editing({ id }: { id: string | undefined }) {

@@ -2,7 +2,7 @@ import {
   type AssetDetail,
   type AssetTypedDetailPatch,
   type AuthorStateEdit,
-  emptyDetailOf,
+  createEmptyTypedDetail,
   type KnowledgeEntry,
   MAX_AUTHOR_STATE_ROWS,
   type UpdateAssetInput,
@@ -103,7 +103,7 @@ export function changedFields(opened: AssetForm, form: AssetForm): Omit<UpdateAs
 /** An asset that is of a former kind again still has what was written of it then, wherever nothing new is. */
 function changedDetail(opened: AssetForm, { typedDetail }: AssetForm): AssetTypedDetailPatch | undefined {
   const { type } = typedDetail
-  const known = type === opened.typedDetail.type ? opened.typedDetail : emptyDetailOf(type)
+  const known = type === opened.typedDetail.type ? opened.typedDetail : createEmptyTypedDetail(type)
   const before = (known.detail ?? {}) as Record<string, unknown>
   const detail = Object.fromEntries(
     Object.entries(typedDetail.detail ?? {}).filter(
