@@ -298,6 +298,26 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'a Markdown file in which only the parts are headings',
+    {
+      format: 'md',
+      text: '# Summer\n\nChapter 1\n\nRain.\n\nChapter 2\n\nWind.\n\n# Winter\n\nChapter 3\n\nSea.',
+    },
+    [
+      ['Summer', 'Chapter 1'],
+      [undefined, 'Chapter 2'],
+      ['Winter', 'Chapter 3'],
+    ],
+  ],
+  [
+    'a Markdown file without any',
+    { format: 'md', text: 'Chapter 1\n\nRain.\n\nChapter 2\n\nWind.' },
+    [
+      [undefined, 'Chapter 1'],
+      [undefined, 'Chapter 2'],
+    ],
+  ],
+  [
     'a Word file with its title beside the chapters',
     await docxOf(word('Tides', 1), word('Chapter 1', 1), 'Rain.', word('Epilogue', 1), 'Sea.'),
     [

@@ -123,7 +123,11 @@ function splitText(
   const plain = withPlainLineEnds(text.startsWith('\ufeff') ? text.slice(1) : text)
   const isMarkdown = format === 'md'
   const divide = () => {
-    if (isMarkdown) return splitIntoChapters(plain.replace(FRONT_MATTER, ''), { language, markdown: true })
+    if (isMarkdown)
+      return withNamed(
+        splitIntoChapters(plain.replace(FRONT_MATTER, ''), { language, markdown: true }),
+        language,
+      )
     return pattern ? splitIntoChapters(plain, { language, pattern }) : splitManuscriptText(plain, language)
   }
   const chapters = divide()
@@ -137,6 +141,19 @@ function splitText(
     title: asWritten(chapters[at]!.title),
     body: body.trim(),
   }))
+}
+
+/** Where only the parts of a book are marked as headings, its chapters are told by their words, as in a Word file. */
+function withNamed(marked: ParsedChapter[], language: ProjectLanguage): ParsedChapter[] {
+  const divided = marked.map((chapter) => {
+    const inside = splitIntoChapters(chapter.body, { language })
+    const opening = inside[0]?.isOpening ? inside.shift() : undefined
+    const below = inside.map((one) => ({ ...one, level: (chapter.level ?? 0) + 1 }))
+    const above = chapter.isOpening && !opening ? [] : [{ ...chapter, body: opening?.body ?? '' }]
+    return { above, below }
+  })
+  const found = divided.reduce((sum, { below }) => sum + below.length, 0)
+  return found > marked.length ? divided.flatMap(({ above, below }) => [...above, ...below]) : marked
 }
 
 /** What writing programs note down about the text in front of it: lines with a name and a value between two rules. */
