@@ -135,9 +135,15 @@ test('charts of which none can be read are there as soon as the service has mend
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   await catalogue.publish({ id: 'most-read', entries: { 3: { rank: 2 } } })
   await expect(list()).rejects.toThrow()
-  warn.mockRestore()
   await catalogue.publish({ id: 'most-read' })
+  await catalogue.publish({ id: 'rising', entries: { 3: { rank: 2 } } })
   expect(await list()).toHaveLength(1)
+  warn.mockRestore()
+
+  // Nor does anybody wait half a day for one that was left out.
+  await catalogue.publish({ id: 'rising' })
+  letHoursPass(0.5)
+  await expect.poll(list).toHaveLength(2)
 })
 
 test('without the service there is what was seen last, and without that the reason', async () => {

@@ -66,8 +66,14 @@ export function mapRanking({ chart, snapshot }: PublishedRankingMessage): Rankin
   return { ...chartSchema.parse(about), entries }
 }
 
+interface ChartList {
+  charts: RankingChart[]
+  /** Some could not be read. */
+  hasGaps: boolean
+}
+
 /** One that is not as it should be keeps no other away. */
-async function fetchRankings(officialOnly: boolean): Promise<RankingChart[]> {
+async function fetchRankings(officialOnly: boolean): Promise<ChartList> {
   const { charts } = await askCatalogue((catalogue, options) =>
     catalogue.listPublishedRankings({ officialOnly }, options),
   )
@@ -82,7 +88,7 @@ async function fetchRankings(officialOnly: boolean): Promise<RankingChart[]> {
   })
   // Kept as a list without charts, it would say for hours that there are none.
   if (charts.length > 0 && readable.length === 0) throw new Error('No published chart can be read.')
-  return readable
+  return { charts: readable, hasGaps: readable.length < charts.length }
 }
 
 /** One snapshot of a chart, which is whole or none. */
@@ -101,19 +107,28 @@ const CHART = 'chart.'
 const chartKey = (id: string, snapshotId: string) => `${CHART}${id}.${snapshotId}`
 const listKey = (officialOnly: boolean) => (officialOnly ? 'charts.official' : 'charts.all')
 
+/** In a stored list, what could not be read. */
+const GAP = ''
+
 /** A list holds the keys of its charts, so that two lists, and whoever opens a single chart, share what is stored. */
 function findList(connection: Connection, officialOnly: boolean) {
-  const list = storedCatalogue<string[]>(connection, listKey(officialOnly))
+  const list = storedCatalogue<string[]>(connection, listKey(officialOnly), (keys) => keys.includes(GAP))
   if (!list) return undefined
-  const value = list.value.flatMap((key) => storedCatalogue<RankingChart>(connection, key)?.value ?? [])
-  return value.length === list.value.length ? { value, isFresh: list.isFresh } : undefined
+  const keys = list.value.filter((key) => key !== GAP)
+  const charts = keys.flatMap((key) => storedCatalogue<RankingChart>(connection, key)?.value ?? [])
+  if (charts.length < keys.length) return undefined
+  return { value: { charts, hasGaps: keys.length < list.value.length }, isFresh: list.isFresh }
 }
 
 /** Snapshots that no list names any more go: there is a new one of each chart every few days. */
-export function saveList(connection: Connection, officialOnly: boolean, charts: RankingChart[]): void {
+export function saveList(
+  connection: Connection,
+  officialOnly: boolean,
+  { charts, hasGaps }: ChartList,
+): void {
   const keys = charts.map((chart) => chartKey(chart.id, chart.snapshotId))
   charts.forEach((chart, index) => storeCatalogue(connection, keys[index]!, chart))
-  storeCatalogue(connection, listKey(officialOnly), keys)
+  storeCatalogue(connection, listKey(officialOnly), hasGaps ? [...keys, GAP] : keys)
   const others = storedCatalogue<string[]>(connection, listKey(!officialOnly))?.value ?? []
   const named = new Set([...keys, ...others].map((key) => SETTING_KEYS.cataloguePrefix + key))
   deleteSettings(connection, SETTING_KEYS.cataloguePrefix + CHART, (key) => named.has(key))
@@ -123,12 +138,11 @@ export function saveList(connection: Connection, officialOnly: boolean, charts: 
 export async function readRankingsList(
   database: LocalDatabase,
   officialOnly = false,
-  port = fetchRankings,
 ): Promise<RankingChart[]> {
-  const charts = await readCachedCatalogue({
+  const { charts } = await readCachedCatalogue({
     database,
     key: listKey(officialOnly),
-    fetch: () => port(officialOnly),
+    fetch: () => fetchRankings(officialOnly),
     save: (connection, fetched) => saveList(connection, officialOnly, fetched),
     find: (connection) => findList(connection, officialOnly),
   })

@@ -28,7 +28,7 @@ const bookOf = (rank: number, more: Partial<RankingEntry> = {}): RankingEntry =>
 const chartOf = (name: string, language: RankingChart['language'], entries: RankingEntry[] = []) =>
   ({ id: name, snapshotId: 's', name, platform: 'harbour', language, period: 'now', entries }) as RankingChart
 const publish = (charts: RankingChart[], officialOnly = false) =>
-  talk.database.writeTransaction((db) => saveList(db, officialOnly, charts))
+  talk.database.writeTransaction((db) => saveList(db, officialOnly, { charts, hasGaps: false }))
 const list = async (args: object) => {
   const [page] = await talk.call([{ name: 'list_rankings', args }])
   return page as { items: (Record<string, unknown> & { entries: object[] })[] } & Record<string, unknown>

@@ -73,7 +73,8 @@ async function compareCharts(): Promise<number> {
   const many = await openWithReports(REPORTS)
   const none = await openWithReports(0)
   const charts = Array.from({ length: CHARTS }, (_, index) => chartOf(index))
-  for (const database of [many, none]) await database.writeTransaction((db) => saveList(db, false, charts))
+  for (const database of [many, none])
+    await database.writeTransaction((db) => saveList(db, false, { charts, hasGaps: false }))
   return compare(
     () => readRankingsList(many),
     () => readRankingsList(none),
