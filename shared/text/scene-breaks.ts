@@ -18,7 +18,10 @@ export function keepSceneBreaks(written: string, replaced: string, whole?: strin
   const usual = '\n'.repeat(around.length > 2 ? smallestGap(around) : 1)
   const ends = hasScenes
     ? new Map(next.flatMap(({ gap }, at) => (at > 0 && gap.length > habit ? [[at, `${usual}\n`]] : [])))
-    : endsOfScenes(next, old, { usual, mayGo: habit === 1 && replaced === whole })
+    : endsOfScenes(next, old, {
+        usual,
+        mayGo: habit === 1 && replaced === whole && next.length !== old.length,
+      })
   return next.map(({ gap, words }, at) => (at === 0 ? gap : (ends.get(at) ?? usual)) + words).join('')
 }
 
@@ -40,11 +43,11 @@ function isOneAdded(next: readonly Paragraph[], old: readonly Paragraph[]): bool
 }
 
 /** So much the paragraphs on both sides must have in common with those that were there, together. */
-const LEAST_LIKENESS = 0.8
+const LEAST_LIKENESS = 0.6
 
 /**
- * The gaps that end scenes in the new text, by the paragraph below: between those that are most like the ones that were there,
- * and about as far down. Where scenes `mayGo`, only those that are known again still end.
+ * The gaps that end scenes in the new text, by the paragraph below: between those that are most like the ones that were there.
+ * A place that nobody knows again is as far down as it was, or gone where it `mayGo`.
  */
 function endsOfScenes(
   next: readonly Paragraph[],
@@ -56,17 +59,17 @@ function endsOfScenes(
   let from = 0
   for (const [at, { gap }] of old.entries()) {
     if (at === 0 || gap.length <= usual.length) continue
-    let [place, likeness] = [at, Infinity]
-    if (old.length !== next.length) {
-      let most = -Infinity
-      // Behind the last paragraph and before the first one ends what has lost its neighbour.
-      for (let there = from; there <= next.length; there++) {
-        const like = likenessOf(words[there - 1], oldWords[at - 1]!) + likenessOf(words[there], oldWords[at]!)
-        const worth = like - Math.abs(there / next.length - at / old.length)
-        if (worth > most) [place, likeness, most] = [there, like, worth]
-      }
+    let [place, likeness, most] = [0, 0, -Infinity]
+    // Behind the last paragraph and before the first one ends what has lost its neighbour.
+    for (let there = from; there <= next.length; there++) {
+      const like = likenessOf(words[there - 1], oldWords[at - 1]!) + likenessOf(words[there], oldWords[at]!)
+      const worth = like - Math.abs(there / next.length - at / old.length)
+      if (worth > most) [place, likeness, most] = [there, like, worth]
     }
-    if (mayGo && likeness < LEAST_LIKENESS) continue
+    if (likeness < LEAST_LIKENESS) {
+      if (mayGo) continue
+      place = Math.max(from, Math.round((at / old.length) * next.length))
+    }
     ends.set(place, gap)
     from = place
   }

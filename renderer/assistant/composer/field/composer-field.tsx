@@ -266,7 +266,7 @@ function commandRows(commands: readonly InvocableCommand[], query: string): Pick
       name: `${displayName} /${name} ${description}`,
       icon: Terminal,
       content: (
-        <span className="truncate">
+        <span className="block truncate">
           {displayName} <CommandName name={name} />
         </span>
       ),
