@@ -205,7 +205,7 @@ export function CreateAssetWorkbenchDialog({
         id={formId}
         onSubmit={(event) => void submit(event)}
         className={
-          isDrafting ? 'hidden' : 'grid gap-x-6 gap-y-8 @min-[820px]:grid-cols-[minmax(0,1fr)_384px]'
+          isDrafting ? 'hidden' : 'grid gap-x-6 gap-y-8 @min-[900px]:grid-cols-[minmax(0,1fr)_384px]'
         }
       >
         <div className="flex min-w-0 flex-col gap-6">
@@ -218,7 +218,7 @@ export function CreateAssetWorkbenchDialog({
           />
           <AssetFormCoreFields {...fields} unseen={unseen} hasSupplement={record !== undefined} />
         </div>
-        <div className="flex min-w-0 flex-col gap-6 border-(--color-border) @min-[820px]:border-s @min-[820px]:ps-6">
+        <div className="flex min-w-0 flex-col gap-6 border-(--color-border) @min-[900px]:border-s @min-[900px]:ps-6">
           <AssetFormContinuityFields
             {...fields}
             opened={opened}

@@ -79,7 +79,7 @@ export function AssetTable({
               }
             />
           </TableHeaderCell>
-          <TableHeaderCell className="w-[22%] min-w-32 @max-[560px]:w-auto">
+          <TableHeaderCell className="w-[22%] @max-[860px]:w-[36%] @max-[560px]:w-auto">
             {t('assets.table.name')}
           </TableHeaderCell>
           {!isOfOneKind && (

@@ -95,7 +95,7 @@ function TemplateRow({
             <TemplateText text={summary} parameters={parameters} />
           </span>
         )}
-        <span className="mt-1 block truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+        <span className="mt-1 line-clamp-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
           {[formatFriendlyDate(updatedAt, t, now), ...contents].join(' · ')}
         </span>
       </Link>

@@ -80,7 +80,6 @@ export function reportTips(markdown: string): string[] {
 }
 
 export const CALLOUT_KINDS = ['NOTE', 'TIP', 'IMPORTANT', 'WARNING', 'CAUTION'] as const
-export type CalloutKind = (typeof CALLOUT_KINDS)[number]
 
 /** A line of its own at the start of a block quote. */
 export const CALLOUT_MARK = new RegExp(`^\\[!(${CALLOUT_KINDS.join('|')})\\][ \\t]*(?:\\n|$)`)
