@@ -1,10 +1,11 @@
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useId } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import {
   assetTypeIcons,
   type Language,
+  RequiredChoice,
   RestoredNotice,
   Selector,
   StatusMessage,
@@ -57,14 +58,13 @@ export function RelationDialog({
   const unseen = unsaved.unseen.description
   const { sourceAssetId, targetAssetId, description, verb, anchorChapterId } = form
   const typeOf = (assetId: string) => assets.find(({ id }) => id === assetId)?.type ?? 'custom'
-  const [isAsked, setAsked] = useState(false)
   const ends = [
     ['sourceAssetId', 'assets.form.sourceAsset', 'targetAssetId'],
     ['targetAssetId', 'assets.form.targetAsset', 'sourceAssetId'],
   ] as const
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (sourceAssetId && targetAssetId && !isPending) onSave()
+    if (!isPending) onSave()
   }
   return (
     <TaskDialog
@@ -108,7 +108,6 @@ export function RelationDialog({
             form={formId}
             label={t(edge ? 'common.save' : 'common.create')}
             isLoading={isPending}
-            onClick={() => setAsked(true)}
           />
         </div>
       }
@@ -135,27 +134,32 @@ export function RelationDialog({
             </p>
           </div>
         )}
-        <div className="flex gap-4">
+        <div className="flex gap-4 *:min-w-0 *:flex-1">
           {ends.map(([field, labelKey, otherEnd]) => (
-            <Selector
-              key={field}
-              label={t(labelKey)}
-              hasSearch
-              width="100%"
-              value={form[field]}
-              status={isAsked && !form[field] ? { type: 'error', message: t('common.fillIn') } : undefined}
-              isDisabled={isPending || edge !== undefined}
-              options={peopleFirst(assets).map(({ id, name, type }) => ({
-                value: id,
-                label: name,
-                icon: assetTypeIcons[type],
-              }))}
-              // Whoever stands at the other end changes places: nobody is related to themselves.
-              onChange={(assetId) =>
-                change({ [field]: assetId, ...(assetId === form[otherEnd] && { [otherEnd]: form[field] }) })
-              }
-              className="min-w-0 flex-1"
-            />
+            <RequiredChoice key={field} isMissing={!form[field]}>
+              {(status) => (
+                <Selector
+                  label={t(labelKey)}
+                  hasSearch
+                  width="100%"
+                  value={form[field]}
+                  status={status}
+                  isDisabled={isPending || edge !== undefined}
+                  options={peopleFirst(assets).map(({ id, name, type }) => ({
+                    value: id,
+                    label: name,
+                    icon: assetTypeIcons[type],
+                  }))}
+                  // Whoever stands at the other end changes places: nobody is related to themselves.
+                  onChange={(assetId) =>
+                    change({
+                      [field]: assetId,
+                      ...(assetId === form[otherEnd] && { [otherEnd]: form[field] }),
+                    })
+                  }
+                />
+              )}
+            </RequiredChoice>
           ))}
         </div>
         <AssetRelationCombobox

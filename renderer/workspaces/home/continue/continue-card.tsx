@@ -2,8 +2,8 @@ import { PenLine } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import {
-  chapterNumber,
   BookCover,
+  chapterNumber,
   cn,
   formatFriendlyDate,
   useProjectNavigation,

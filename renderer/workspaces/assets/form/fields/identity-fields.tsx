@@ -7,11 +7,11 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   FieldLabel,
+  RequiredInput,
   Selector,
   StatusMessage,
   TOUR_TARGETS,
   useTranslation,
-  RequiredInput,
 } from '../../../../shell/index.ts'
 import { ImagePickerPreview, type StagedImageChoice } from '../../../new-novel/index.ts'
 import { type AssetForm, changeKind } from '../asset-form.ts'

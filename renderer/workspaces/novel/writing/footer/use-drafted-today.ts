@@ -1,8 +1,8 @@
 import { displayNetWordCount, quillVane, useRead } from '../../../../shell/index.ts'
 
 /**
- * The words written today in the novel, less those deleted, as far as any are left. Undefined until that is known. The day's sum lags
- * behind as far as the chapter's stored count does; `wordCount`, the one on the screen, makes up for both.
+ * The words written today in the novel, less those deleted, as far as any are left. Undefined until that is known. The
+ * day's sum lags behind as far as the chapter's stored count does; `wordCount`, the one on the screen, makes up for both.
  */
 export function useDraftedToday(projectId: string, chapterId: string, wordCount: number): number | undefined {
   const { value } = useRead(
