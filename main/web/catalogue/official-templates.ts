@@ -5,7 +5,7 @@ import type {
   OfficialTemplateSummary,
 } from '../../../shared/templates/index.ts'
 import { type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
-import { readCachedCatalogue } from './cached.ts'
+import { readCachedCatalogue, storedCatalogue } from './cached.ts'
 import { askCatalogue } from './client.ts'
 import { listOfficialBooks } from './directory.ts'
 import { officialTemplateSchema } from './official-book.ts'
@@ -25,24 +25,31 @@ function mapDesign({ id, name, template, templateJson }: OfficialDesignMessage):
   return { id, name, ...summary, ...checkedTemplate(templateJson, summary) }
 }
 
-const readDesigns = (database: LocalDatabase): Promise<Design[]> =>
-  readCachedCatalogue({
+const KEY = 'designs'
+
+async function readDesigns(database: LocalDatabase): Promise<Design[]> {
+  const designs = await readCachedCatalogue({
     database,
-    key: 'designs',
-    async fetch() {
-      const { designs } = await askCatalogue((catalogue, options) =>
-        catalogue.listOfficialDesigns({}, options),
-      )
-      return designs.flatMap((design) => {
-        try {
-          return [mapDesign(design)]
-        } catch (error) {
-          warnErrorMetadata('[web] An official template is left out', error, { ids: { template: design.id } })
-          return []
-        }
-      })
-    },
+    key: KEY,
+    fetch: fetchDesigns,
+    find: (connection) =>
+      storedCatalogue<(Design | null)[]>(connection, KEY, (stored) => stored.includes(null)),
   })
+  return designs.filter((design) => design !== null)
+}
+
+/** With null for each that can't be read. */
+async function fetchDesigns(): Promise<(Design | null)[]> {
+  const { designs } = await askCatalogue((catalogue, options) => catalogue.listOfficialDesigns({}, options))
+  return designs.map((design) => {
+    try {
+      return mapDesign(design)
+    } catch (error) {
+      warnErrorMetadata('[web] An official template is left out', error, { ids: { template: design.id } })
+      return null
+    }
+  })
+}
 
 /** Of what there is in several languages, only the author's. */
 export async function readOfficialTemplates(
