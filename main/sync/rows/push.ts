@@ -97,11 +97,13 @@ function listDueWork(connection: Connection, { session, deviceId, env }: RowSync
     const { entity_table: entityType, entity_id: localId, operation_type: type } = operation
     const known = readKnownCopy(connection, session.userId, entityType as EntityTable, localId)
     const isNew = known.confirmedVersion === 0
+    const { contentHash, payloadJson } = contentToSend(connection, operation)
     const row = {
       entityType,
       localId,
       version: operation.next_version,
-      ...contentToSend(connection, operation),
+      contentHash,
+      payloadJson: entityType === 'chapters' ? withLength(connection, localId, payloadJson) : payloadJson,
       deleted: type === 'delete',
       // What lives here is wanted, even if another computer has brought its deletion.
       restore: type === 'restore' || (isNew && type !== 'delete'),
@@ -118,23 +120,22 @@ function contentToSend(
   { entity_table, entity_id, operation_type, content_hash, payload_json }: SyncOperation,
 ): Pick<PushedRow, 'contentHash' | 'payloadJson'> {
   const table = entity_table as EntityTable
-  if (operation_type === 'delete') return { contentHash: content_hash, payloadJson: payload_json }
-  const payload = JSON.parse(payload_json) as EntityPayload
-  const conflict = findConflict(connection, table, entity_id)
-  const sent = conflict
-    ? followWords(table, payload, { before: conflict.mine, after: conflict.theirs })
-    : payload
-  return {
-    contentHash: conflict ? computeSyncContentHash(table, sent) : content_hash,
-    payloadJson: JSON.stringify(table === 'chapters' ? withLength(connection, entity_id, sent) : sent),
-  }
+  const conflict = operation_type === 'delete' ? undefined : findConflict(connection, table, entity_id)
+  if (!conflict) return { contentHash: content_hash, payloadJson: payload_json }
+  const payload = followWords(table, JSON.parse(payload_json) as EntityPayload, {
+    before: conflict.mine,
+    after: conflict.theirs,
+  })
+  return { contentHash: computeSyncContentHash(table, payload), payloadJson: JSON.stringify(payload) }
 }
 
 /** A chapter's text goes another way, and may come much later. So its row says how long that is. */
-const withLength = (connection: Connection, chapterId: string, payload: EntityPayload): EntityPayload => ({
-  ...payload,
-  word_count: statement(connection, 'SELECT word_count FROM chapters WHERE id = ?').pluck().get(chapterId),
-})
+function withLength(connection: Connection, chapterId: string, payloadJson: string): string {
+  const add = "SELECT json_set(?, '$.word_count', word_count) FROM chapters WHERE id = ?"
+  const longer = statement(connection, add).pluck().get(payloadJson, chapterId) as string | undefined
+  // Its novel may be gone for good.
+  return longer ?? payloadJson
+}
 
 const PICTURE_COLUMNS: Partial<Record<string, string>> = { projects: 'cover_url', assets: 'cover_image' }
 
