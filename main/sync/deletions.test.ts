@@ -767,6 +767,29 @@ test.each(['its copy', 'the restored chapter'])(
   },
 )
 
+test.each(['sent', 'unsent'])(
+  'what another computer had told of a chapter comes back with it from the trash of who deleted it, also when it was %s',
+  async (how) => {
+    const tell = (value: string) => (db: Connection) => {
+      const assetId = db.prepare("SELECT id FROM assets WHERE name = 'Odile'").pluck().get() as string
+      const state = { assetId, facet: value, action: 'set', value, sourceChapterId: chapterId } as const
+      return recordStateDelta(db, projectId, state)
+    }
+    await desk.do((db) => createAsset(db, { projectId, type: 'character', name: 'Odile' }))
+    await desk.do(tell('known'))
+    await sync(desk, train)
+    await train.do(tell('new'))
+    if (how === 'sent') await sync(train)
+    await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+    await sync(desk, train, desk)
+    await desk.do((db) => restoreChapterRecovery(db, chapterId))
+    await sync(desk, train, desk)
+    const states = 'SELECT facet FROM asset_state_deltas WHERE deleted_at IS NULL ORDER BY facet'
+    for (const computer of [desk, train])
+      expect(computer.all(states)).toEqual([{ facet: 'known' }, { facet: 'new' }])
+  },
+)
+
 test('who has a restored chapter open sees what others had written in it, and it is none of their day', async () => {
   await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
   await train.syncTexts()

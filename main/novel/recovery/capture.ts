@@ -1,5 +1,6 @@
 import { mergeUpdates } from 'yjs'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { entityIdOf } from '../../sync/outbox/index.ts'
 import {
   createLexicalContentFromPlainText,
   type HalfReadStream,
@@ -16,6 +17,7 @@ import {
   captureExternalPayoffs,
   captureRecoveryGraph,
   EMPTY_GRAPH,
+  OWNED_TABLES,
   type RecoveryGraph,
   reviveChapterOwnedGraph,
   type StoredRow,
@@ -124,6 +126,31 @@ export function addToChapterRecovery(
       'UPDATE chapter_recovery_packages SET package_json = ?, yjs_state = ? WHERE source_chapter_id = ?',
     )
     .run(JSON.stringify(whole), state, chapterId)
+}
+
+/** The same for what they had told of it: a newer record takes the place of the one that was known. */
+export function addFactsToChapterRecovery(connection: Connection, chapterId: string): void {
+  const json = connection
+    .prepare(
+      `SELECT package_json FROM chapter_recovery_packages
+       WHERE source_chapter_id = ? AND restored_chapter_id IS NULL AND package_json <> '{}'`,
+    )
+    .pluck()
+    .get(chapterId) as string | undefined
+  if (json === undefined) return
+  const whole = JSON.parse(json) as ChapterRecoveryPackage
+  const late = captureRecoveryGraph(connection, chapterId)
+  for (const table of OWNED_TABLES) {
+    const rows = new Map(whole.graph[table].map((row) => [entityIdOf(table, row), row]))
+    for (const row of late[table]) {
+      const id = entityIdOf(table, row)
+      if (Number(row.version) > Number(rows.get(id)?.version ?? -1)) rows.set(id, row)
+    }
+    whole.graph[table] = [...rows.values()]
+  }
+  connection
+    .prepare('UPDATE chapter_recovery_packages SET package_json = ? WHERE source_chapter_id = ?')
+    .run(JSON.stringify(whole), chapterId)
 }
 
 /**

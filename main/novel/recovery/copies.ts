@@ -1,9 +1,19 @@
-import { type Connection, type Env, noteChange, statement } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
+import {
+  entityIdOf,
+  type EntityTable,
+  getVaultOwner,
+  keyConditionOf,
+  keyValuesOf,
+  readKnownCopy,
+} from '../../sync/outbox/index.ts'
 import { deriveCopyId } from '../ledger-ids.ts'
+import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
 import { renameNeighbour } from './neighbours.ts'
-import { remapRecoveryGraph } from './remap.ts'
-import { relinkCopies } from './survivors.ts'
+import { OWNED_TABLES, type RecoveryGraph } from './owned-graph.ts'
+import { findMissingReference, remapRecoveryGraph } from './remap.ts'
+import { insertRow, relinkCopies } from './survivors.ts'
 
 /**
  * What comes back from the trash has a new id, which follows from the old one: two computers that both take a chapter out of it
@@ -17,7 +27,7 @@ export function copyIdOf(connection: Connection, table: 'chapters' | 'outline_no
 }
 
 /** What another computer has taken out of the trash is no longer in this one's. */
-export function noteRestoredElsewhere(connection: Connection, projectId: string): void {
+export function noteRestoredElsewhere(connection: Connection, projectId: string, env: Env = systemEnv): void {
   const isLive = (table: 'chapters' | 'outline_nodes', id: string) =>
     statement(connection, `SELECT 1 FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id) !== undefined
   const volumes = statement(
@@ -42,18 +52,52 @@ export function noteRestoredElsewhere(connection: Connection, projectId: string)
     const kept = statement(
       connection,
       `UPDATE chapter_recovery_packages SET restored_chapter_id = ? WHERE source_chapter_id = ?
-       RETURNING package_json`,
-    )
-      .pluck()
-      .get(to, from) as string
+       RETURNING package_json AS json, captured_at AS capturedAt`,
+    ).get(to, from) as { json: string; capturedAt: number }
     renameNeighbour(connection, from, to)
     // Other copies speak of what came back with it.
-    const { graph } = JSON.parse(kept) as Partial<ChapterRecoveryPackage>
+    const { graph } = JSON.parse(kept.json) as Partial<ChapterRecoveryPackage>
     const identities = new Map<string, string>()
-    if (graph) remapRecoveryGraph(graph, projectId, { from, to }, identities)
+    if (graph) {
+      const facts = remapRecoveryGraph(graph, projectId, { from, to }, identities)
+      if (handOverFacts(connection, { graph, facts, capturedAt: kept.capturedAt }, env))
+        novelPorts.rebuildStoryProjections(connection, projectId)
+    }
     relinkCopies(connection, projectId, identities)
     noteChange(connection, projectId, 'outline')
   }
+}
+
+/**
+ * What was told of a chapter here, and had not been sent when it was deleted elsewhere, is known to nobody else: it joins what
+ * has come back there, as far as all that it names is there.
+ */
+function handOverFacts(
+  connection: Connection,
+  { graph, facts, capturedAt }: { graph: RecoveryGraph; facts: RecoveryGraph; capturedAt: number },
+  env: Env,
+): boolean {
+  const owner = getVaultOwner(connection) ?? ''
+  const isThere = (table: EntityTable, id: string) =>
+    statement(connection, `SELECT 1 FROM ${table} WHERE ${keyConditionOf(table)}`).get(
+      ...keyValuesOf(table, id),
+    ) !== undefined
+  let hasAny = false
+  for (const table of OWNED_TABLES)
+    for (const [index, row] of facts[table].entries()) {
+      const known = readKnownCopy(connection, owner, table, entityIdOf(table, graph[table][index]!))
+      const effects = [row.opened_effect_id, row.paid_off_effect_id].filter((id) => typeof id === 'string')
+      if (
+        known.confirmedVersion > 0 ||
+        isThere(table, entityIdOf(table, row)) ||
+        findMissingReference(connection, row, capturedAt) ||
+        !effects.every((id) => isThere('plotline_effects', id))
+      )
+        continue
+      insertRow(connection, table, row, env)
+      hasAny = true
+    }
+  return hasAny
 }
 
 export interface CopyToHandOver {

@@ -1,5 +1,6 @@
 // What a deleted chapter or volume leaves behind: a copy that can be restored, and the facts that go with it.
 export {
+  addFactsToChapterRecovery,
   addToChapterRecovery,
   captureChapterRecovery,
   type ChapterRecoveryPackage,

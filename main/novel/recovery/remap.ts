@@ -146,15 +146,25 @@ export const freshEnvelope = (row: StoredRow): StoredRow => ({
  * was gone before then it had named in vain already, and an event may come back later, with the chapter that told of it.
  */
 export function assertRecoveryReferences(connection: Connection, row: StoredRow, capturedAt: number): void {
+  const missing = findMissingReference(connection, row, capturedAt)
+  if (missing)
+    throw new RecoveryRefusal(
+      'facts',
+      `Recovery reference missing: ${missing}. The local recovery copy has been retained.`,
+    )
+}
+
+export function findMissingReference(
+  connection: Connection,
+  row: StoredRow,
+  capturedAt: number,
+): string | undefined {
   for (const [column, named] of Object.entries(EXTERNAL_REFERENCES)) {
     const id = row[column]
     if (typeof id !== 'string' || !id) continue
     const mayBeGone = named === 'assets' ? "deleted_at < ? OR type = 'event'" : 'deleted_at < ?'
     const find = `SELECT 1 FROM ${named} WHERE id = ? AND (deleted_at IS NULL OR ${mayBeGone})`
-    if (connection.prepare(find).get(id, capturedAt)) continue
-    throw new RecoveryRefusal(
-      'facts',
-      `Recovery reference missing: ${named}/${id}. The local recovery copy has been retained.`,
-    )
+    if (!connection.prepare(find).get(id, capturedAt)) return `${named}/${id}`
   }
+  return undefined
 }

@@ -1,4 +1,5 @@
 import {
+  addFactsToChapterRecovery,
   CHAPTER_LEDGER_TABLES,
   novelPorts,
   readFactsToldBy,
@@ -139,7 +140,7 @@ const TELLERS = `SELECT source_chapter_id FROM asset_event_details AS details JO
 
 /**
  * Whoever deleted a chapter took back its facts, too, and told nobody: every device does that by itself, also with those that come
- * later. Answers the chapters that had some.
+ * later. In the trash they stay with their chapter. Answers the chapters that had some.
  */
 export function takeBackLateFacts(connection: Connection, projectId: string, env: Env): string[] {
   const hasFacts = CHAPTER_LEDGER_TABLES.map(
@@ -152,6 +153,9 @@ export function takeBackLateFacts(connection: Connection, projectId: string, env
     )
     .pluck()
     .all(projectId) as string[]
-  for (const chapterId of dead) retractChapterOwnedGraph(connection, chapterId, env)
+  for (const chapterId of dead) {
+    addFactsToChapterRecovery(connection, chapterId)
+    retractChapterOwnedGraph(connection, chapterId, env)
+  }
   return dead
 }
