@@ -6,7 +6,7 @@ import { unsentImagesKey } from '../unsent-storage.ts'
 vi.mock('../../shell/quill-vane.ts', () => ({
   quillVane: {
     keepUnsavedTexts: async () => {},
-    areWordsOwn: async ({ words }: { words: string }) => !words.includes('the barge came in'),
+    areWordsOwn: async ({ words }: { words: string }) => !/the barge came in|The tide took/.test(words),
   },
 }))
 
