@@ -314,6 +314,18 @@ test('the documents of closed chapters wait for their authors as long as there i
   expect(isKept.map((isThere) => isThere())).toEqual([false, true, false, true])
 })
 
+test('what is written in a chapter that was closed meanwhile is taken back by itself', () => {
+  const doc = takeDocument('closed')
+  const { undoManager } = historyOf(doc)
+  const write = (text: string) => doc.transact(() => insertNodes(bodyOf(doc), 0, [paragraphOf(text)]), AUTHOR)
+  write('潮水')
+  keepDocument('closed', doc)
+  expect(takeDocument('closed')).toBe(doc)
+  write('夜色')
+  undoManager.undo()
+  expect(readBody(bodyOf(doc)).plainText).toBe('潮水')
+})
+
 test('the caret goes where an undo or a redo has changed the text', async () => {
   const { editor, edit } = openEditor()
   edit(() => {
