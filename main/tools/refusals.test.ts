@@ -65,6 +65,26 @@ test('an English author reads in English why an answer cannot go on', async () =
   expect(await refusalOf(talk.ask('aiAssistantRunContinue', interrupted))).not.toMatch(/[\u4e00-\u9fff]/)
 })
 
+test('an answer goes on only once it is known what its calls have written', async () => {
+  await talk.send('One', { calls: [{ name: 'list_projects', args: {} }] }, LONG)
+  await expect.poll(async () => JSON.stringify(await talk.events())).toContain('A ')
+  assistantSubsystem.cancelAssistantTasks!()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  const endOfWrite = (outcome: string) =>
+    talk.database.writeTransaction((db) =>
+      db
+        .prepare(
+          "UPDATE ai_assistant_message_parts SET tool_name = ?, execution_outcome = ? WHERE kind = 'tool'",
+        )
+        .run('edit_document', outcome),
+    )
+  const goOn = { sessionId: talk.sessionId, sourceRunId: talk.runId }
+  await endOfWrite('interrupted_unknown')
+  expect(await refusalOf(talk.ask('aiAssistantRunContinue', goOn))).toContain('OUTCOME_UNKNOWN')
+  await endOfWrite('not_started')
+  expect(await refusalOf(talk.ask('aiAssistantRunContinue', goOn))).toBeUndefined()
+})
+
 test('an author reads why the provider has refused a message', async () => {
   const message = 'Your organization must be verified to use this model.'
   await talk.send('Hi', { status: 403, body: { error: { message } } })
