@@ -783,8 +783,8 @@ test.each(['sent', 'unsent'])(
     await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
     await sync(desk, train, desk)
     await desk.do((db) => restoreChapterRecovery(db, chapterId))
-    await sync(desk, train, desk)
-    const states = 'SELECT facet FROM asset_state_deltas WHERE deleted_at IS NULL ORDER BY facet'
+    await sync(desk, train, desk, train)
+    const states = 'SELECT facet FROM asset_state_current ORDER BY facet'
     for (const computer of [desk, train])
       expect(computer.all(states)).toEqual([{ facet: 'known' }, { facet: 'new' }])
   },

@@ -63,9 +63,11 @@ export class PulledNews {
       news.states.push({ assetId: payload.asset_id as string, facet: payload.facet as string })
   }
 
-  /** The text of one of a novel's chapters. */
-  noteProse(projectId: string): void {
-    this.#newsOf(projectId).hasProse = true
+  /** The text of a chapter. What that tells may hold only now: nothing does of a chapter without any. */
+  noteProse(projectId: string, chapterId: string): void {
+    const news = this.#newsOf(projectId)
+    news.hasProse = true
+    news.chapterIds.push(chapterId)
   }
 
   #newsOf(novelId: unknown): NovelNews {
@@ -105,7 +107,7 @@ export class PulledNews {
 
   #write(connection: Connection, novels: ReadonlyMap<unknown, NovelNews>): void {
     for (const [novelId, news] of novels) {
-      if (typeof novelId === 'string' && news.rows.size > 0) this.#refold(connection, novelId, news)
+      if (typeof novelId === 'string') this.#refold(connection, novelId, news)
       if (news.hasProse) noteChange(connection, novelId as string, 'prose')
       for (const [table, row] of news.rows) noteEntityChange(connection, table, row)
     }

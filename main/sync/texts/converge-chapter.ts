@@ -68,7 +68,7 @@ export async function pullChapter(sync: TextSync, chapterId: string, projectId: 
     }
     hasMore = page.hasMore
     const isAnother = await inTurn(() => documents.takeInCloudPage(chapterId, page, mayWrite))
-    if (isAnother) news.noteProse(projectId)
+    if (isAnother) news.noteProse(projectId, chapterId)
   }
 }
 
