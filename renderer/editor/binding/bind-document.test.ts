@@ -326,6 +326,15 @@ test('what is written in a chapter that was closed meanwhile is taken back by it
   expect(readBody(bodyOf(doc)).plainText).toBe('潮水')
 })
 
+test('nobody goes on in the document of a chapter that was deleted', () => {
+  const doc = takeDocument('deleted')
+  historyOf(doc)
+  doc.transact(() => insertNodes(bodyOf(doc), 0, [paragraphOf('潮')]), AUTHOR)
+  keepDocument('deleted', doc)
+  doc.destroy()
+  expect(takeDocument('deleted')).not.toBe(doc)
+})
+
 test('the caret goes where an undo or a redo has changed the text', async () => {
   const { editor, edit } = openEditor()
   edit(() => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import fs, { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { mergeUpdates } from 'yjs'
@@ -156,6 +157,41 @@ describe('the spool', () => {
     )
     await novel.spool.replayPendingUpdates()
     expect(await textNow()).toBe(expected)
+  })
+
+  test('commits nothing before what it continues, or that would be taken for lost', async () => {
+    await stage(editor.write('First'))
+    await stage(editor.type(' and second'))
+    novel.restart()
+    // Both at once, and then the first one alone.
+    const refused = new Error('disk I/O error')
+    vi.spyOn(novel.service, 'mutateChapterAtOnce')
+      .mockRejectedValueOnce(refused)
+      .mockRejectedValueOnce(refused)
+    expect(await novel.spool.replayPendingUpdates()).toMatchObject({ replayed: 0, failed: 2 })
+    await novel.spool.replayPendingUpdates()
+    expect(await textNow()).toBe(editor.text)
+  })
+
+  test('has a record on the disk before it says so, and its name as well', async () => {
+    vi.resetModules()
+    const steps: string[] = []
+    const spies = [
+      vi.spyOn(fs, 'fsyncSync').mockImplementation((file) => void steps.push(kindOf(file))),
+      vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+        steps.push('rename')
+        fs.cpSync(String(from), String(to))
+      }),
+    ]
+    const kindOf = (file: number) => (fs.fstatSync(file).isDirectory() ? 'folder' : 'file')
+    syncBuiltinESMExports()
+    onTestFinished(() => {
+      for (const spy of spies) spy.mockRestore()
+      syncBuiltinESMExports()
+    })
+    const { writeRecordFile } = await import('./files.ts')
+    await writeRecordFile(join(novel.folder, 'record'), new Uint8Array([1]))
+    expect(steps).toEqual(['file', 'rename', 'folder'])
   })
 
   test('takes nothing for damaged that is still being written', async () => {
