@@ -7,9 +7,11 @@ import {
   $getSelection,
   $isElementNode,
   $setSelection,
+  COMPOSITION_START_COMMAND,
   type ParagraphNode,
   PASTE_COMMAND,
   REDO_COMMAND,
+  type TextNode,
   UNDO_COMMAND,
 } from 'lexical'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -38,12 +40,14 @@ function openEditor(
     disconnect: nothing,
     on: (type: string, listener: (event: unknown) => void) => void listeners.set(type, listener),
     off: nothing,
+    holdBack: nothing,
     giveUp,
   } as unknown as ChapterProvider
   const editor = createHeadlessEditor({
     nodes: CHAPTER_YJS_NODES,
     onError: (error) => onEditorError(error, editor),
   })
+  editor.getRootElement = () => null
   registerPlainProse(editor)
   registerCompositionHistory(editor)
   bindDocument(editor, doc, provider)
@@ -281,6 +285,21 @@ test('an undo takes back a few seconds of typing, and never more than a paragrap
   undo()
   expect(paragraphs()).toEqual([left])
   vi.useRealTimers()
+})
+
+test('an undo takes back a whole composition, however long its author has looked for the right word', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { editor, edit, text } = openEditor()
+  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('夜'))))
+  editor.dispatchCommand(COMPOSITION_START_COMMAND, {} as CompositionEvent)
+  for (const letters of ['se', '色', '色渐深']) {
+    vi.setSystemTime(Date.now() + 9000)
+    edit(() => void ($getRoot().getFirstDescendant() as TextNode).setTextContent(`夜${letters}`))
+  }
+  editor.dispatchCommand(UNDO_COMMAND, undefined)
+  edit(nothing)
+  expect(text()).toBe('夜')
 })
 
 test('pasted text is a step of its own, between what is typed before it and after it', async () => {

@@ -222,6 +222,15 @@ describe('the spool', () => {
     expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe(editor.text)
   })
 
+  test('stores a text later that could not be stored in its time', async () => {
+    await novel.service.flushAll()
+    await write('The last words')
+    vi.spyOn(novel.database, 'writeTransaction').mockRejectedValueOnce(new Error('disk I/O error'))
+    await expect(novel.service.flushCheckpoint(chapterId, { accounting: true })).rejects.toThrow()
+    await novel.service.flushAll()
+    expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe(editor.text)
+  })
+
   test('lets the account go when all is safe, though the stored texts have no time to catch up', async () => {
     await stage(editor.write('The last words'))
     const catchUp = vi.spyOn(novel.service, 'flushAll').mockReturnValue(new Promise(() => {}))
