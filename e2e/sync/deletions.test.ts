@@ -1,32 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Backend, startBackend } from '../../backend/server.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Computer, type Program } from '../program.ts'
+import type { Program } from '../program.ts'
+import { TwoComputers } from './two-computers.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-const [desk, train] = [new Computer(), new Computer()]
-let backend: Backend
+const pair = new TwoComputers()
 let atDesk: Program
 let inTrain: Program
 
 beforeAll(async () => {
-  backend = await startBackend({ folder })
-  atDesk = await desk.start(backend.addresses)
-  inTrain = await train.start(backend.addresses)
-  for (const program of [atDesk, inTrain]) {
-    await program.signIn('lin')
-    await program.ask((api) => api.updateAppPreferences({ cloudSyncEnabled: true }))
-  }
+  ;[atDesk, inTrain] = await pair.startInSync()
 })
-afterAll(async () => {
-  await Promise.all([desk.dispose(), train.dispose()])
-  await backend.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => pair.dispose())
 
 const shelf = (program: Program) =>
   program.ask(async (api) => (await api.listProjects()).map(({ title }) => title).toSorted())
@@ -49,7 +34,7 @@ test('a novel that is deleted for good is gone everywhere, although the program 
   await expect.poll(shelves, SOON).toEqual([both, both])
 
   // The cloud does its work, and nobody hears of it.
-  backend.cloud.losesAnswer = (method) => method === 'StartContentDeletion'
+  pair.cloud.losesAnswer = (method) => method === 'StartContentDeletion'
   await atDesk.ask(async (api) => {
     const tides = (await api.listProjects()).find(({ title }) => title === 'Tides')!
     await api.deleteProject({ id: tides.id })
@@ -63,11 +48,11 @@ test('a novel that is deleted for good is gone everywhere, although the program 
   const question = page.getByRole('alertdialog')
   await question.getByText('the same happens on your other computers').waitFor()
   await question.getByRole('button', { name: 'Delete forever' }).click()
-  await expect.poll(() => backend.cloud.calls.get('StartContentDeletion') ?? 0, SOON).toBeGreaterThan(0)
+  await expect.poll(() => pair.cloud.calls.get('StartContentDeletion') ?? 0, SOON).toBeGreaterThan(0)
   await atDesk.kill()
-  backend.cloud.losesAnswer = () => false
+  pair.cloud.losesAnswer = () => false
 
-  atDesk = await desk.start(backend.addresses)
+  atDesk = await pair.desk.start(pair.env)
   await expect.poll(shelves, SOON).toEqual([['Ebb'], ['Ebb']])
   expect(await inTrain.ask((api) => api.listDeletedProjects())).toEqual([])
 })
@@ -81,14 +66,14 @@ test('settings say how sync stands and how much room there is, and a full cloud 
   await page.getByRole('progressbar', { name: 'Cloud storage' }).waitFor()
   expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
 
-  backend.cloud.storageLimitBytes = 1
+  pair.cloud.storageLimitBytes = 1
   await inTrain.ask(async (api) => {
     const [novel] = await api.listProjects()
     await api.createChapter({ projectId: novel!.id, title: 'Two' })
     await api.retrySyncNow()
   })
   await page.getByRole('main').getByText('Cloud storage is full.').waitFor()
-  backend.cloud.storageLimitBytes = 1024 ** 3
+  pair.cloud.storageLimitBytes = 1024 ** 3
   await page.getByRole('main').getByRole('button', { name: 'Retry' }).click()
   await page.getByText('Everything is synced.').first().waitFor()
 })
@@ -115,7 +100,7 @@ test('the trash can be read by everybody, with all that it may hold, in Vietname
     return { projectId, chapterId: (await api.createChapter({ projectId, title: 'The lamp' })).id }
   })
   // Nobody waits a minute for a deletion that does not go through.
-  const database = new Database(desk.databasePath, { timeout: 10_000 })
+  const database = new Database(pair.desk.databasePath, { timeout: 10_000 })
   const owner = database
     .prepare("SELECT value_json ->> '$' FROM user_settings WHERE key = 'sync.vaultOwner'")
     .pluck()

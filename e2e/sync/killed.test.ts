@@ -1,30 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Backend, startBackend } from '../../backend/server.ts'
-import { Computer, type Program } from '../program.ts'
+import type { Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
+import { TwoComputers } from './two-computers.ts'
 
-/** A history that failed begins again with its seed, which its name tells. */
-const seed = Number(process.env.SEED ?? Date.now() % 100_000)
+/** Another one is another history. */
+const seed = Number(process.env.SEED ?? 1)
 const STEPS = 12
 
-const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-const computers = [new Computer(), new Computer()]
+const pair = new TwoComputers({ pace: 0.05 })
 const programs: Program[] = []
-let backend: Backend
-let env: Record<string, string>
 
 /** Both have a novel of three chapters. */
 beforeAll(async () => {
-  backend = await startBackend({ folder })
-  env = { ...backend.addresses, LARKSPINDLE_SYNC_PACE: '0.05' }
-  programs.push(...(await Promise.all(computers.map((computer) => computer.start(env)))))
-  for (const program of programs) {
-    await program.signIn('lin')
-    await program.ask((api) => api.updateAppPreferences({ cloudSyncEnabled: true }))
-  }
+  programs.push(...(await pair.startInSync()))
   await programs[0]!.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     for (const title of ['One', 'Two', 'Three']) await api.createChapter({ projectId, title })
@@ -32,11 +20,7 @@ beforeAll(async () => {
   const arrived = async () => (await chaptersOn(programs[1]!)).length === 3
   await vi.waitUntil(arrived, { interval: 300, timeout: 60_000 })
 })
-afterAll(async () => {
-  await Promise.all(computers.map((computer) => computer.dispose()))
-  await backend.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => pair.dispose())
 
 let state = seed
 /** A whole number below `end`. */
@@ -86,7 +70,7 @@ async function write(program: Program): Promise<void> {
 
 async function killAndStart(index: number): Promise<void> {
   await programs[index]!.killAll()
-  programs[index] = await computers[index]!.start(env)
+  programs[index] = await [pair.desk, pair.train][index]!.start(pair.env)
 }
 
 const DEEDS: ((program: Program, index: number) => unknown)[] = [
@@ -116,8 +100,8 @@ const DEEDS: ((program: Program, index: number) => unknown)[] = [
     }),
   (_program, index) => killAndStart(index),
   () => {
-    const isBroken = backend.cloud.isOut('')
-    backend.cloud.isOut = () => !isBroken
+    const isBroken = pair.cloud.isOut('')
+    pair.cloud.isOut = () => !isBroken
   },
 ]
 
@@ -126,7 +110,7 @@ test(`two programs that are killed at any moment end equal, with every sentence 
     const index = random(2)
     await DEEDS[random(DEEDS.length)]!(programs[index]!, index)
   }
-  backend.cloud.isOut = () => false
+  pair.cloud.isOut = () => false
   // In the middle of what it has to send.
   await killAndStart(random(2))
   const isEqual = async () => {

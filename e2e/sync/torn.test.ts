@@ -1,27 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Backend, startBackend } from '../../backend/server.ts'
-import { Computer, type Program } from '../program.ts'
+import type { Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
+import { TwoComputers } from './two-computers.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-const [desk, train] = [new Computer(), new Computer()]
-let backend: Backend
+const pair = new TwoComputers({ pace: 0.05 })
 let atDesk: Program
 let inTrain: Program
 
 /** Both have one chapter open. */
 beforeAll(async () => {
-  backend = await startBackend({ folder })
-  const env = { ...backend.addresses, LARKSPINDLE_SYNC_PACE: '0.05' }
-  atDesk = await desk.start(env)
-  inTrain = await train.start(env)
-  for (const program of [atDesk, inTrain]) {
-    await program.signIn('lin')
-    await program.ask((api) => api.updateAppPreferences({ cloudSyncEnabled: true }))
-  }
+  ;[atDesk, inTrain] = await pair.startInSync()
   await atDesk.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     await api.createChapter({ projectId, title: 'The lamp' })
@@ -39,11 +27,7 @@ beforeAll(async () => {
     await page.locator('[data-chapter-prose][contenteditable=true]').waitFor()
   }
 })
-afterAll(async () => {
-  await Promise.all([desk.dispose(), train.dispose()])
-  await backend.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => pair.dispose())
 
 const prose = ({ page }: Program) => page.getByRole('textbox', { name: 'Chapter prose' })
 const textOf = async (program: Program) => (await prose(program).innerText()).trim()
@@ -58,11 +42,11 @@ test('whoever types where another computer has written keeps each word whole, an
   await atDesk.page.keyboard.type('The tide went out.')
   await prose(inTrain).getByText('The tide went out.').waitFor()
   const sentence = ' Nobody in the train had asked for the lamp, and nobody answered.'
-  backend.cloud.isOut = () => true
+  pair.cloud.isOut = () => true
   for (const program of [atDesk, inTrain]) await goToEnd(program)
   await atDesk.page.keyboard.type(' At the desk it burned.')
   const typing = inTrain.page.keyboard.type(sentence, { delay: 300 })
-  backend.cloud.isOut = () => false
+  pair.cloud.isOut = () => false
   await prose(inTrain).getByText('At the desk it burned.').waitFor()
   expect(await textOf(inTrain)).not.toContain('nobody answered.')
   await typing

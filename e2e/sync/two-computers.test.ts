@@ -1,31 +1,20 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Backend, startBackend } from '../../backend/server.ts'
-import { Computer, type Program } from '../program.ts'
+import type { Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
+import { TwoComputers } from './two-computers.ts'
 
 const NOVEL = 'Letters from the Tide'
-const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-const [desk, train] = [new Computer(), new Computer()]
-let backend: Backend
+const pair = new TwoComputers({ pace: 0.05 })
 let atDesk: Program
 let inTrain: Program
 
 beforeAll(async () => {
-  backend = await startBackend({ folder })
-  const env = { ...backend.addresses, LARKSPINDLE_SYNC_PACE: '0.05' }
-  atDesk = await desk.start(env)
-  inTrain = await train.start(env)
+  ;[atDesk, inTrain] = await pair.start()
 })
-afterAll(async () => {
-  await Promise.all([desk.dispose(), train.dispose()])
-  await backend.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => pair.dispose())
 
 const turnOn = ({ page }: Program) => page.getByRole('button', { name: 'Turn on cloud sync' }).click()
 const prose = (page: Page) => page.getByRole('textbox', { name: 'Chapter prose' })
@@ -54,7 +43,7 @@ test('whoever turns sync on finds their novels on the empty shelf of another com
 })
 
 test('a cover that is chosen on one is on the shelf of the other', async () => {
-  const cover = join(folder, 'cover.png')
+  const cover = join(pair.folder, 'cover.png')
   await sharp({ create: { width: 300, height: 400, channels: 3, background: 'navy' } })
     .png()
     .toFile(cover)
@@ -122,7 +111,7 @@ test('Chinese that is composed while the other computer writes in the same parag
 })
 
 test('what was changed on each while the line was down is decided in the trash, for both', async () => {
-  backend.cloud.isOut = () => true
+  pair.cloud.isOut = () => true
   const rename = (program: Program, title: string) =>
     program.ask(async (api, given) => {
       const [novel] = await api.listProjects()
@@ -131,7 +120,7 @@ test('what was changed on each while the line was down is decided in the trash, 
     }, title)
   await rename(atDesk, 'Again: The lamp')
   await rename(inTrain, 'Once more: The lamp')
-  backend.cloud.isOut = () => false
+  pair.cloud.isOut = () => false
   for (const program of [atDesk, inTrain]) await program.ask((api) => api.retrySyncNow())
   // Whoever was later hears of it.
   const found = await Promise.any(

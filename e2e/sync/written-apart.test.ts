@@ -1,26 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Backend, startBackend } from '../../backend/server.ts'
-import { Computer, type Program } from '../program.ts'
+import type { Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
+import { TwoComputers } from './two-computers.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-const [desk, train] = [new Computer(), new Computer()]
-let backend: Backend
+const pair = new TwoComputers()
 let atDesk: Program
 let inTrain: Program
 
 /** One novel with two chapters, which both computers have. */
 beforeAll(async () => {
-  backend = await startBackend({ folder })
-  atDesk = await desk.start(backend.addresses)
-  inTrain = await train.start(backend.addresses)
-  for (const program of [atDesk, inTrain]) {
-    await program.signIn('lin')
-    await program.ask((api) => api.updateAppPreferences({ cloudSyncEnabled: true }))
-  }
+  ;[atDesk, inTrain] = await pair.startInSync()
   await atDesk.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     for (const title of ['One', 'Two']) await api.createChapter({ projectId, title })
@@ -32,11 +21,7 @@ beforeAll(async () => {
   const isThere = async () => (await arrived()).length === 2
   await vi.waitUntil(isThere, { ...SOON, timeout: 60_000 })
 })
-afterAll(async () => {
-  await Promise.all([desk.dispose(), train.dispose()])
-  await backend.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => pair.dispose())
 
 const SOON = { interval: 1000 }
 const sync = (program: Program) => program.ask((api) => api.retrySyncNow())
@@ -61,10 +46,10 @@ async function disagree(place: number, changes: { train: Changes; desk: Changes 
     const { id } = (await chaptersIn(program))[place]!
     await program.ask((api, input) => api.updateChapter(input), { id, ...changed })
   }
-  backend.cloud.isOut = () => true
+  pair.cloud.isOut = () => true
   await change(inTrain, changes.train)
   process.kill(inTrain.mainPid, 'SIGSTOP')
-  backend.cloud.isOut = () => false
+  pair.cloud.isOut = () => false
   const changedAt = Date.now()
   await change(atDesk, changes.desk)
   await sync(atDesk)
@@ -101,7 +86,7 @@ test('what was written on another computer does not come into the middle of the 
   await prose(atDesk).click()
   await atDesk.page.keyboard.type('The tide went out.')
   await prose(inTrain).getByText('The tide went out.').waitFor()
-  backend.cloud.isOut = () => true
+  pair.cloud.isOut = () => true
   for (const [program, text] of [
     [atDesk, ' The harbour sle'],
     [inTrain, ' The lamp bu'],
@@ -110,7 +95,7 @@ test('what was written on another computer does not come into the middle of the 
     await program.page.keyboard.press('Control+End')
     await program.page.keyboard.type(text)
   }
-  backend.cloud.isOut = () => false
+  pair.cloud.isOut = () => false
   for (const program of both) await sync(program)
   await prose(atDesk).getByText('The lamp bu').waitFor()
   await prose(inTrain).getByText('The harbour sle').waitFor()
