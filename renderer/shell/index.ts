@@ -116,7 +116,7 @@ export { TextAroundName } from './novel/text-around-name.tsx'
 export { findChapterWrittenLast } from './novel/written-last.ts'
 export { TrashedNovelNotice, useMissingNovel } from './novel/trashed-novel-notice.tsx'
 export { useClock } from './novel/use-clock.ts'
-export { lengthKey, useLength } from './novel/use-length.ts'
+export { lengthKey, lengthUnit, useLength } from './novel/use-length.ts'
 export { useNovel } from './novel/use-novel.ts'
 export {
   excerptOf,

@@ -3,6 +3,7 @@ import { PROJECT_LANGUAGES, usualNovelLength } from '../../../shared/novel/index
 import { NumberInput } from '../../kit/index.ts'
 import {
   BookCover,
+  lengthUnit,
   PROJECT_LANGUAGE_OPTIONS,
   RequiredInput,
   Selector,
@@ -97,6 +98,7 @@ export function NovelFields({ form, change, cover, storedCover, children, isDisa
             max={MOST_WORDS}
             step={10_000}
             isIntegerOnly
+            unit={lengthUnit(t, form.language)}
             value={form.estimatedWordCount}
             isDisabled={isDisabled}
             onChange={(count) => change({ estimatedWordCount: count ?? form.estimatedWordCount })}

@@ -73,7 +73,7 @@ function SkillRow({ skill, isOpen, onOpen, onSwitch }: SkillRowProps) {
   return (
     <li
       aria-current={isOpen || undefined}
-      className="group flex h-10 [content-visibility:auto] items-center gap-2 border-t border-(--color-border) ps-2 pe-4 aria-[current]:bg-(--color-accent-muted)"
+      className="group flex h-10 [content-visibility:auto] items-center gap-2 border-t border-(--color-border) ps-2 pe-4 @min-[760px]/skills:aria-[current]:bg-(--color-accent-muted)"
     >
       <button
         type="button"
@@ -99,7 +99,7 @@ function SkillRow({ skill, isOpen, onOpen, onSwitch }: SkillRowProps) {
             <Icon
               icon={Check}
               color="secondary"
-              className="absolute end-2 group-focus-within:invisible group-hover:invisible group-aria-[current]:invisible"
+              className="absolute end-2 group-focus-within:invisible group-hover:invisible @min-[760px]/skills:group-aria-[current]:invisible"
             />
           )}
           <Switch
@@ -108,7 +108,7 @@ function SkillRow({ skill, isOpen, onOpen, onSwitch }: SkillRowProps) {
             label={t('settings.skills.toggle', { name })}
             value={skill.enabled}
             isDisabled={skill.quarantined}
-            className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-aria-[current]:opacity-100"
+            className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 @min-[760px]/skills:group-aria-[current]:opacity-100"
             onChange={onSwitch}
           />
         </span>

@@ -22,6 +22,8 @@ const styles = stylex.create({
     fontWeight: font.weightNormal,
     lineHeight: text.supportingLeading,
     overflowWrap: 'anywhere',
+    // In Chinese and Japanese one last character would stand alone.
+    textWrap: 'pretty',
   },
   forwarding: { cursor: 'pointer' },
 })

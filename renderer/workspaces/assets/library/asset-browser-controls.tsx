@@ -172,21 +172,23 @@ export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeT
         value={selectedType}
         data-tour={TOUR_TARGETS.assetFilters}
         onChange={(kind) => onTypeChange(ASSET_TYPE_ORDER.find((known) => known === kind) ?? 'all')}
-        className="[&>*]:shrink-0 @max-[860px]:[&_svg]:hidden"
+        className="[&>*]:shrink-0 @max-[860px]:[&_svg]:hidden @max-[640px]:[&_button]:px-1.5"
       >
-        <SegmentedControlItem value="all" label={`${t('assets.filter.allKinds')} · ${total}`} />
+        <SegmentedControlItem value="all" label={withCount(t('assets.filter.allKinds'), total)} />
         {ASSET_TYPE_ORDER.map((type) => (
           <SegmentedControlItem
             key={type}
             value={type}
             icon={assetTypeIcons[type]}
-            label={`${t(assetGroupLabelKeys[type])} · ${counts[type] ?? 0}`}
+            label={withCount(t(assetGroupLabelKeys[type]), counts[type])}
           />
         ))}
       </SegmentedControl>
     </div>
   )
 }
+
+const withCount = (label: string, count = 0) => (count > 0 ? `${label} · ${count}` : label)
 
 const SCOPES: readonly ScopeFilter[] = ['all', 'project', 'global']
 

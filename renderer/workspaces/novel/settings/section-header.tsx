@@ -17,7 +17,7 @@ export function SectionHeader({ id, title, description, actions }: SectionHeader
         <Heading level={2} accessibilityLevel={1} id={id}>
           {title}
         </Heading>
-        <p className="text-(--color-text-secondary)">{description}</p>
+        <p className="text-pretty text-(--color-text-secondary)">{description}</p>
       </div>
       {actions}
     </header>

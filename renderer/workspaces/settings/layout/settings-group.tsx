@@ -27,13 +27,13 @@ export function SettingsGroup({
   const descriptionId = `${id}-settings-group-description`
   const hasDescription = description !== undefined && !hideHeading
   const heading = (
-    <div className="flex items-start justify-between gap-x-6 gap-y-2 @max-[520px]:flex-col @min-[900px]:flex-col @min-[900px]:justify-start">
+    <div className="flex items-start justify-between gap-x-6 gap-y-2 @max-[520px]:flex-col @min-[900px]:flex-col @min-[900px]:justify-start @min-[900px]:[&>button]:-ms-2.5">
       <div>
         <Heading level={3} accessibilityLevel={2} id={titleId}>
           {title}
         </Heading>
         {hasDescription && (
-          <p id={descriptionId} className="text-(--color-text-secondary)">
+          <p id={descriptionId} className="text-pretty text-(--color-text-secondary)">
             {description}
           </p>
         )}

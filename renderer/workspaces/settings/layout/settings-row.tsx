@@ -68,7 +68,7 @@ export function SettingsRow({
           <p id={labelId}>{label}</p>
         )}
         {descriptionId && (
-          <p id={descriptionId} className="text-sm leading-5 text-(--color-text-secondary)">
+          <p id={descriptionId} className="text-sm leading-5 text-pretty text-(--color-text-secondary)">
             {description}
           </p>
         )}

@@ -58,10 +58,13 @@ export function AssetFormIdentityFields({
           emptyVisual={
             <span
               aria-hidden="true"
-              className="grid size-full place-items-center text-[44px]"
-              style={{ color: assetTypeCatColors[type] }}
+              className="grid size-full place-items-center"
+              style={{
+                backgroundColor: `var(--color-background-${assetTypeTint[type]}, transparent)`,
+                color: assetTypeCatColors[type],
+              }}
             >
-              <Icon icon={assetTypeIcons[type]} className="size-11" />
+              <Icon icon={assetTypeIcons[type]} className="size-9 [stroke-width:1.25]" />
             </span>
           }
         />

@@ -54,7 +54,7 @@ export function TagInput({
       onValueChange={setDraft}
       onCommit={commit}
       onEmptyBackspace={() => value.length > 0 && onValueChange(value.slice(0, -1))}
-      className="[&_.velmor-text-input]:flex-wrap [&_.velmor-text-input]:gap-1 [&_.velmor-text-input]:py-0.5 [&_input]:min-w-20"
+      className="[&_.velmor-text-input]:flex-wrap [&_.velmor-text-input]:gap-1 [&_.velmor-text-input]:py-0.5 [&_input]:min-w-8"
     >
       {value.map((tag) => (
         <Token

@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useId } from 'react'
 import { Button, NumberInput } from '../../../../kit/index.ts'
 import {
-  lengthKey,
+  lengthUnit,
   type MessageKey,
   RequiredInput,
   RestoredNotice,
@@ -137,7 +137,7 @@ export function WordsField({ projectId, least, value, onChange }: WordsFieldProp
       step={least}
       isIntegerOnly
       isWheelEnabled={false}
-      unit={t(lengthKey(language), { count: '' }).trim()}
+      unit={lengthUnit(t, language)}
       value={value}
       hasClear
       onChange={onChange}
