@@ -11,7 +11,7 @@ import { listTextsToFree, noteTextRead, type TextToFree } from '../outbox/index.
 import { isLineBroken } from '../runs/failures.ts'
 import { BODY_CHECK_CHAPTERS, PULL_PAGE_UPDATES } from './limits.ts'
 import type { TextSync } from './parts.ts'
-import { awaitsWords, lacksText, listGivenChapters } from './targets.ts'
+import { hasNeverPulled, lacksText, listGivenChapters } from './targets.ts'
 
 /**
  * Whoever deletes a chapter may not have read all that others have written in it. Its copy in the trash gets those words, and
@@ -84,7 +84,7 @@ export async function handOverCopies({ db, documents, session, env }: TextSync):
     const isWhole = (connection: Connection) =>
       listGivenChapters(connection, ids).length > 0 &&
       !lacksText(connection, ids) &&
-      !awaitsWords(connection, ids)
+      !hasNeverPulled(connection, ids)
     if (!db.read(isWhole)) continue
     try {
       await documents.addWordsOfOthers(copy.chapterId, [new Uint8Array(copy.state)])
