@@ -1,6 +1,7 @@
 import { Outlet } from '@tanstack/react-router'
 import { registerArtifactKinds, useAssistantRail, useAssistantSidebar } from './assistant/index.ts'
 import { Companion } from './companion.tsx'
+import { Tours } from './guide/index.ts'
 import {
   AccountAccessGate,
   AppFrame,
@@ -8,7 +9,6 @@ import {
   CommandPalette,
   OnboardingFlow,
   TerminalOverlay,
-  Tours,
   useAppModalsStore,
   useGlobalShortcuts,
   useSaveBeforeClosing,

@@ -1,6 +1,7 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { useAiAssistantStore, useOpenSession, useRunSummaries } from './assistant/index.ts'
-import { ConnectedPet, usePaneWidthsStore } from './shell/index.ts'
+import { ConnectedPet } from './pet/index.ts'
+import { usePaneWidthsStore } from './shell/index.ts'
 
 /** The pet, with the assistant's answers that it tells of. */
 export function AwakeCompanion() {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
-import { followPetOfOtherWindows, lateView, usePetStore } from './shell/index.ts'
+import { followPetOfOtherWindows, usePetStore } from './pet/index.ts'
+import { lateView } from './shell/index.ts'
 
 const AwakeCompanion = lateView(async () => (await import('./awake-companion.tsx')).AwakeCompanion)
 

@@ -41,7 +41,20 @@ const SUBJECTS = {
     'review',
     'sync',
   ],
-  renderer: ['kit', 'shell', 'editor', 'assistant', 'workspaces'],
+  renderer: [
+    'kit',
+    'shell',
+    'models',
+    'skills',
+    'voice',
+    'story',
+    'templates',
+    'pet',
+    'guide',
+    'editor',
+    'assistant',
+    'workspaces',
+  ],
 }
 
 /** Where the tests of other subjects start from; no program code may. */

@@ -1,4 +1,5 @@
-import { quillVane, servingModel } from '../shell/index.ts'
+import { servingModel } from '../models/index.ts'
+import { quillVane } from '../shell/index.ts'
 
 export class NoModelError extends Error {}
 

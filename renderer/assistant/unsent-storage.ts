@@ -1,6 +1,6 @@
 import { UNSENT_KEYS } from '../../shared/assistant/unsent-keys.ts'
 import { MAX_OWN_WORDS } from '../../shared/research/notices.ts'
-import { dropUnsaved, keepUnsaved, type OwnUnsaved, ownUnsaved, readUnsaved } from '../shell/index.ts'
+import { dropUnsaved, keepUnsaved, ownUnsaved, type OwnUnsaved, readUnsaved } from '../shell/index.ts'
 
 /** The keys of what a conversation has not sent yet. */
 export const unsentTextKey = (sessionId: string) => `${UNSENT_KEYS.text}${sessionId}`

@@ -12,7 +12,12 @@ export { accountStorage, captureAccountStorage, selectAccountStorage } from './a
 export { useAccountStore } from './account/account-store.ts'
 export { AuthModal } from './account/auth-modal.tsx'
 export { requireSignedInAccount, useAuthStore } from './account/auth-store.ts'
-export { flushEditorsForUpdate, registerEditorSave, settleEditors } from './account/editor-saves.ts'
+export {
+  flushEditorsForUpdate,
+  registerEditorSave,
+  registerLastWords,
+  settleEditors,
+} from './account/editor-saves.ts'
 export { LinkedLoginMethods } from './account/linked-login-methods.tsx'
 export { LostSessionNotice } from './account/lost-session-notice.tsx'
 export { SignInRequired } from './account/sign-in-required.tsx'
@@ -32,7 +37,7 @@ export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { useAction } from './data/use-action.ts'
 export { useIsMounted } from './data/use-is-mounted.ts'
 export { useIsPainted } from './data/use-is-painted.ts'
-export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
+export { useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { useSettled } from './data/use-settled.ts'
 export { RESET_BUSY_COPY_KEYS } from './device/active-work.ts'
@@ -50,6 +55,7 @@ export { PageFrame, PageHead } from './frame/page-frame.tsx'
 export { Avatar } from './frame/account/avatar.tsx'
 export { AppFrame } from './frame/app-frame.tsx'
 export {
+  type GuideIntent,
   useGuideNavigation,
   useGuideNavigationStore,
   useGuideViewIntent,
@@ -63,32 +69,13 @@ export { formatBytes } from './i18n/format-bytes.ts'
 export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/languages.ts'
 export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'
-export { AiQualityNote } from './guide/quality/ai-quality-note.tsx'
-export { type AiQualityTopicId, getAiQualityTopic } from './guide/quality/topics.ts'
-export { useAiQualityAutoStart } from './guide/quality/use-ai-quality-auto-start.ts'
-export { TourHelpButton } from './guide/tour/tour-help-button.tsx'
-export { useTourStore } from './guide/tour/tour-store.ts'
-export { TOUR_TARGETS } from './guide/tour/tour-targets.ts'
-export { Tours } from './guide/tours.tsx'
-export { PetSprite } from './pet/drawing/pet-sprite.tsx'
-export { ConnectedPet } from './pet/late-pet.tsx'
-export { followPetOfOtherWindows, usePetStore } from './pet/pet-store.ts'
-export { isPetSize, LONGEST_PET_NAME, PET_IDS, PET_SIZES, type PetSize } from './pet/preferences.ts'
-export type { PetWritingProgress } from './pet/writing/tracker.ts'
-export { usePetWritingStore } from './pet/writing/writing-store.ts'
+export { findTourTarget, TOUR_TARGETS, type TourTarget } from './frame/tour-targets.ts'
 export { pictureErrorKey } from './media/picture-error.ts'
 export { isComplianceCategory, lintCategoryLabelKey } from './lint/lint-categories.ts'
 export { type LintHostStatus, type LintOccurrence, useLintLensStore } from './lint/lint-lens-store.ts'
 export { displayAssistantText } from './markdown/internal-addresses.ts'
 export { markdownComponents, MarkdownLink } from './markdown/elements.tsx'
 export { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown/markdown.tsx'
-export { getBrandIcon } from './models/brand-icon.tsx'
-export { ModelMenu } from './models/model-menu.tsx'
-export { useComposerModelControls } from './models/use-composer-model-controls.ts'
-export { useModelProviders } from './models/use-model-providers.ts'
-export { readSurfaceModels, type SurfaceModels } from './models/surface-models.ts'
-export { servingModel } from './models/serving-model.ts'
-export { useWorkloadModels } from './models/use-workload-models.ts'
 export { NotificationRow } from './notifications/notification-row.tsx'
 export { outcomeKeys, reasonKeys } from './notifications/outcomes.ts'
 export { NOTIFICATION_CHANGES, useNotificationPage } from './notifications/use-notification-page.ts'
@@ -157,7 +144,8 @@ export { hidesNews, Textarea } from './shared-ui/textarea.tsx'
 export { AnchoredTooltip } from './shared-ui/tooltips/anchored-tooltip.tsx'
 export { TooltipSurface } from './shared-ui/tooltips/tooltip-surface.tsx'
 export { Tooltip } from './shared-ui/tooltips/tooltip.tsx'
-export { eventToChord, formatChord, isApartFromTyping, isMac } from './shortcuts/chord.ts'
+export { usePicture } from './shared-ui/book-cover/use-picture.ts'
+export { eventToChord, formatChord, isApartFromTyping } from './shortcuts/chord.ts'
 export { CommandPalette } from './shortcuts/command-palette.tsx'
 export {
   COMMAND_DEFAULTS,
@@ -167,70 +155,13 @@ export {
   SCOPE_LABEL_KEYS,
 } from './shortcuts/commands.ts'
 export { isDialogOpen } from './shortcuts/palette-store.ts'
-export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
+export { PALETTE_CHORD, useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
 export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
 export { useAppModalsStore } from './stores/app-modals-store.ts'
 export { useAppPreferencesStore } from './stores/app-preferences-store.ts'
 export { useAppStore } from './stores/app-store.ts'
-export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
 export { DailyGoalInput } from './stores/daily-goal-input.tsx'
-export { ReferenceDisclosure } from './skills/reference-disclosure.tsx'
-export { SkillMarkdown } from './skills/skill-markdown.tsx'
-export { ReferencesHeader, SkillTexts } from './skills/skill-texts.tsx'
-export { SKILL_TARGET_KEYS } from './skills/targets.ts'
-export { skillSourceKeys, useSkill, useSkills } from './skills/use-skill.ts'
-export { AssetAvatar } from './story/asset-avatar.tsx'
-export {
-  AssetDetailView,
-  assetImportanceKeys,
-  DetailSection,
-  DetailTags,
-  renderTypedDetail,
-} from './story/asset-detail-view.tsx'
-export {
-  ASSET_TYPE_ORDER,
-  assetTypeCatColors,
-  assetTypeIcons,
-  assetGroupLabelKeys,
-  assetTextLabelKeys,
-  assetTypeLabelKeys,
-  assetTypeTint,
-} from './story/asset-kinds.ts'
-export { PlotlineEffects, usePlotlineEffects } from './story/plotline/plotline-effects.tsx'
-export { PlotlineLegend, PlotlineThread } from './story/plotline/plotline-thread.tsx'
-export { PromiseThread } from './story/plotline/promise-thread.tsx'
-export { type StoryAxis, useStoryAxis } from './story/plotline/story-axis.ts'
-export { ProposalRow } from './story/proposal-row.tsx'
-export {
-  assetRelationTypeLabelKeys,
-  relationEnds,
-  relationLabel,
-  type StandardRelationType,
-} from './story/relation-label.ts'
-export {
-  ContentNames,
-  ContentRows,
-  FilledText,
-  fillTemplate,
-  listParameterUses,
-  productGroups,
-  type ProductGroup,
-  type ProductItem,
-  ProductSkill,
-  renameTemplateParameter,
-  templateFaultText,
-  templateIssueText,
-  TemplateMarkdown,
-  TemplateNovelDialog,
-  templateProductKinds,
-  TemplateReading,
-  templateReferenceLabel,
-  TemplateText,
-  TemplateVariableToken,
-  templateWords,
-  useTemplate,
-} from './templates/index.ts'
-export { OnboardingFlow } from './tours/onboarding-flow.tsx'
+export { OnboardingFlow } from './account/onboarding-flow.tsx'
 export { UpdateInstallFeedback } from './updates/install-feedback.tsx'
 export { ReleaseNotesBody, ReleaseNotesMarkdown, useReleaseNotes } from './updates/release-notes.tsx'
 export { useUpdateStore } from './updates/update-store.ts'
@@ -251,11 +182,8 @@ export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'
 export { HostedBatch, useHostedBatch, useProjectHostedBatch } from './hosted-batches/late-batch.tsx'
 export { useBatchSummary } from './hosted-batches/use-batch-summary.ts'
-export { hush, onHush } from './voice/hush.ts'
-export { VoiceMic } from './voice/voice-mic.tsx'
 export {
   type CandidateBatch,
-  type GenerationCandidate,
   GenerationCandidateBatchController,
   hasWords,
 } from './versions/candidate-batch.ts'

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { ModelMenu, useComposerModelControls, useModelProviders, useTranslation } from '../../shell/index.ts'
+import { ModelMenu, useComposerModelControls, useModelProviders } from '../../models/index.ts'
+import { useTranslation } from '../../shell/index.ts'
 import type { useModelChoice } from './use-model-choice.ts'
 
 /** The row of a model that only this conversation still uses. */

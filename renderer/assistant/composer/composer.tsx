@@ -1,17 +1,16 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { AssistantScope, InteractionKind } from '../../../shared/assistant/index.ts'
+import { TourHelpButton, useAiQualityAutoStart } from '../../guide/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
   captureAccountStorage,
   cn,
   type MessageKey,
   StatusMessage,
-  TourHelpButton,
   useAction,
-  useAiQualityAutoStart,
   useTranslation,
-  VoiceMic,
 } from '../../shell/index.ts'
+import { VoiceMic } from '../../voice/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { endMessages } from '../cards/approval/unsent-reason.ts'
 import { giveWordsForNo } from '../cards/decisions/index.ts'

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { AiAssistantSession, ModelChoice } from '../../../shared/assistant/index.ts'
 import type { WorkloadProfileState } from '../../../shared/models/records.ts'
-import { quillVane, servingModel, useAction, useWorkloadModels } from '../../shell/index.ts'
+import { servingModel, useWorkloadModels } from '../../models/index.ts'
+import { quillVane, useAction } from '../../shell/index.ts'
 import { findSession, useSessionGroups } from '../sessions/index.ts'
 
 /**

@@ -3,20 +3,16 @@ import { type ChapterSummary, type ProjectRecord } from '../../../shared/novel/i
 import { withoutTime } from '../../../shared/research/index.ts'
 import { Badge } from '../../kit/index.ts'
 import {
-  assetImportanceKeys,
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
   formatMoment,
   genreOptions,
   lengthKey,
-  productGroups,
   quillVane,
-  templateWords,
   type Translate,
   useRead,
   useTranslation,
 } from '../../shell/index.ts'
+import { assetImportanceKeys, assetTypeIcons, assetTypeLabelKeys, assetTypeTint } from '../../story/index.ts'
+import { productGroups, templateWords } from '../../templates/index.ts'
 import { referenceIcon } from './reference-chip.tsx'
 
 interface Preview {

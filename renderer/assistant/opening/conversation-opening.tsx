@@ -1,6 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { Button, Heading } from '../../kit/index.ts'
+import { useModelProviders } from '../../models/index.ts'
 import {
   cn,
   quillVane,
@@ -8,7 +9,6 @@ import {
   useAppModalsStore,
   useAppStore,
   useAuthStore,
-  useModelProviders,
   useRead,
   useTranslation,
 } from '../../shell/index.ts'

@@ -1,16 +1,8 @@
 import { SquareArrowOutUpRight } from 'lucide-react'
 import type { AssetNames } from '../../../shared/story/index.ts'
 import { Badge, Button } from '../../kit/index.ts'
-import {
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
-  ErrorState,
-  quillVane,
-  useOpenProjectArtifact,
-  useRead,
-  useTranslation,
-} from '../../shell/index.ts'
+import { ErrorState, quillVane, useOpenProjectArtifact, useRead, useTranslation } from '../../shell/index.ts'
+import { assetTypeIcons, assetTypeLabelKeys, assetTypeTint } from '../../story/index.ts'
 
 interface MentionCardProps {
   asset: AssetNames

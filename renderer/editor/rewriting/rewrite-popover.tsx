@@ -10,7 +10,8 @@ import {
   SegmentedControlItem,
   TextInput,
 } from '../../kit/index.ts'
-import { readSurfaceModels, useRead, useTranslation, useUnsavedForm } from '../../shell/index.ts'
+import { readSurfaceModels } from '../../models/index.ts'
+import { useRead, useTranslation, useUnsavedForm } from '../../shell/index.ts'
 import { keepRewriteSettings, readRewriteSettings, type RewriteSettings } from './settings.ts'
 
 interface RewritePopoverProps {

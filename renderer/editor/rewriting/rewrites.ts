@@ -4,13 +4,13 @@ import {
   type RewriteStreamEvent,
   VARIATION_HINTS,
 } from '../../../shared/rewriting/index.ts'
+import { readSurfaceModels } from '../../models/index.ts'
 import {
   type CandidateBatch,
   describeModelFailure,
   GenerationCandidateBatchController,
   planGenerationBatch,
   quillVane,
-  readSurfaceModels,
   translate,
 } from '../../shell/index.ts'
 import type { ProsePassage } from '../place/prose-selection.ts'

@@ -1,14 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
 import type { AssetMention } from '../../../shared/story/index.ts'
 import { AiAssistantEntryButton } from '../../assistant/index.ts'
-import {
-  noteMention,
-  PageHead,
-  PROJECT_PATH,
-  TourHelpButton,
-  useAppStore,
-  useTranslation,
-} from '../../shell/index.ts'
+import { TourHelpButton } from '../../guide/index.ts'
+import { noteMention, PageHead, PROJECT_PATH, useAppStore, useTranslation } from '../../shell/index.ts'
 import { AssetManagementWorkspace } from './asset-management-workspace.tsx'
 import { useNovels } from './library/use-novels.ts'
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { captureAccountStorage, type OwnUnsaved, ownUnsaved } from '../../shell/index.ts'
+import { captureAccountStorage, ownUnsaved, type OwnUnsaved } from '../../shell/index.ts'
 
 /**
  * What an author may be writing on the home page: the idea of a novel, and a question to the assistant. Between two texts that

@@ -9,8 +9,8 @@ import {
 import {
   type MessageKey,
   quillVane,
-  type ReadManuscript,
   readManuscript,
+  type ReadManuscript,
   useTranslation,
 } from '../../shell/index.ts'
 import { importFailureKey } from './import-failure.ts'

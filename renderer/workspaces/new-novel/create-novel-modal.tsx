@@ -3,8 +3,8 @@ import { PenLine, Sparkles } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import { beginMessage } from '../../assistant/index.ts'
 import { Button } from '../../kit/index.ts'
+import { servingModel, useWorkloadModels } from '../../models/index.ts'
 import {
-  servingModel,
   StatusMessage,
   Tabs,
   TabsList,
@@ -13,7 +13,6 @@ import {
   Textarea,
   useTranslation,
   useUnsavedForm,
-  useWorkloadModels,
 } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { NovelFields } from './novel-fields.tsx'

@@ -1,6 +1,6 @@
 import { BookOpen, ListTree, type LucideIcon, PenLine, Shapes, SlidersHorizontal } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
-import { type LateView, lateView, type MessageKey } from '../../shell/index.ts'
+import { lateView, type LateView, type MessageKey } from '../../shell/index.ts'
 
 export interface Destination {
   id: WorkspaceDestination

@@ -5,10 +5,10 @@ import {
   loadContentsAhead,
   quillVane,
   SceneTransition,
+  TrashedNovelNotice,
   useAppStore,
   usePaneWidthsStore,
   useProjectNavigation,
-  TrashedNovelNotice,
   useTranslation,
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'

@@ -1,5 +1,5 @@
 import type { AppPreferences } from '../../../shared/preferences/index.ts'
-import { type LateView, lateView, loadAssistantTexts, type MessageKey } from '../../shell/index.ts'
+import { lateView, type LateView, loadAssistantTexts, type MessageKey } from '../../shell/index.ts'
 import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
 
 /** One searchable unit of the settings, with the component that draws its controls. */

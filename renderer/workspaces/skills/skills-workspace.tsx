@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { SkillDetail, SkillSummary } from '../../../shared/skills/index.ts'
+import { TourHelpButton } from '../../guide/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
   cn,
@@ -12,11 +13,10 @@ import {
   TabsList,
   TabsPanel,
   TOUR_TARGETS,
-  TourHelpButton,
   useAction,
-  useSkills,
   useTranslation,
 } from '../../shell/index.ts'
+import { useSkills } from '../../skills/index.ts'
 import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
 import { hasSkillDraft, readOpenedSkill } from './detail/use-skill-draft.ts'
 import { ListingPanel } from './market/listing-panel.tsx'

@@ -1,6 +1,7 @@
 import { columnOfDetail } from '../../../shared/story/index.ts'
 import type { NamedRow } from '../../../shared/sync/conflicts.ts'
-import { assetTextLabelKeys, type MessageKey, type Translate } from '../../shell/index.ts'
+import type { MessageKey, Translate } from '../../shell/index.ts'
+import { assetTextLabelKeys } from '../../story/index.ts'
 
 const NAMES: Partial<Record<string, MessageKey>> = {
   ...Object.fromEntries(

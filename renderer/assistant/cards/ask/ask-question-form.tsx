@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { AskQuestion } from '../../../../shared/assistant/ask.ts'
 import { Button, CheckboxList, CheckboxListItem, RadioList, RadioListItem } from '../../../kit/index.ts'
-import { Textarea, useTranslation, InlineMarkdown } from '../../../shell/index.ts'
+import { InlineMarkdown, Textarea, useTranslation } from '../../../shell/index.ts'
 import { answersOf, type QuestionDraft } from './questions.ts'
 
 interface AskQuestionFormProps {

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Icon } from '../../../kit/index.ts'
-import { cn, useTranslation, InlineMarkdown } from '../../../shell/index.ts'
+import { cn, InlineMarkdown, useTranslation } from '../../../shell/index.ts'
 import { answeredWords } from '../author-words.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { AskQuestionGroup } from './ask-question-group.tsx'

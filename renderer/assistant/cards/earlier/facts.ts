@@ -1,12 +1,8 @@
 import type { ToolName } from '../../../../shared/assistant/index.ts'
 import { isRecord } from '../../../../shared/json.ts'
 import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
-import {
-  assetImportanceKeys,
-  assetTypeLabelKeys,
-  type MessageKey,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { assetImportanceKeys, assetTypeLabelKeys } from '../../../story/index.ts'
 import { useNovelLength } from '../novel-language.tsx'
 import { recordsOf, textOf } from '../result.ts'
 import { excerpt, firstOf } from '../story/excerpt.ts'

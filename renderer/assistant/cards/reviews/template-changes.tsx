@@ -1,5 +1,6 @@
 import type { ChangedPart } from '../../../../shared/assistant/index.ts'
-import { ProseDiff, templateReferenceLabel, useTranslation } from '../../../shell/index.ts'
+import { ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { templateReferenceLabel } from '../../../templates/index.ts'
 
 /** What a change does to a template, field by field. */
 export function TemplateChanges({ parts }: { parts: readonly ChangedPart[] }) {

@@ -4,7 +4,6 @@ import { parsedRecord } from '../../../../shared/json.ts'
 import type { TemplatePlan } from '../../../../shared/templates/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
-  ContentRows,
   genreOptions,
   PROJECT_LANGUAGE_OPTIONS,
   quillVane,
@@ -14,6 +13,7 @@ import {
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
+import { ContentRows } from '../../../templates/index.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { textOf } from '../result.ts'

@@ -3,14 +3,13 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import { ASSET_OWN_TEXTS, type AssetImportance, type AssetType } from '../../../../shared/story/index.ts'
 import {
-  assetImportanceKeys,
-  assetTextLabelKeys,
   genreOptions,
   type MessageKey,
   PROJECT_LANGUAGE_OPTIONS,
-  SKILL_TARGET_KEYS,
   type Translate,
 } from '../../../shell/index.ts'
+import { SKILL_TARGET_KEYS } from '../../../skills/index.ts'
+import { assetImportanceKeys, assetTextLabelKeys } from '../../../story/index.ts'
 import { targetOf } from '../approval/target.ts'
 
 export type ChangeOutcome = 'proposed' | 'done' | 'refused' | 'failed'

@@ -1,5 +1,6 @@
 import type { ChangedField, ChangedThing } from '../../../../shared/assistant/index.ts'
-import { cn, ProseDiff, SkillMarkdown, useTranslation } from '../../../shell/index.ts'
+import { cn, ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { SkillMarkdown } from '../../../skills/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { fieldLabelKey, fieldValue } from './change-texts.ts'
 

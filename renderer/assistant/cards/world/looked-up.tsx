@@ -7,12 +7,8 @@ import {
   PLOTLINE_LIFECYCLES,
 } from '../../../../shared/story/index.ts'
 import { cutText } from '../../../../shared/text/index.ts'
-import {
-  assetImportanceKeys,
-  assetTypeLabelKeys,
-  type MessageKey,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { assetImportanceKeys, assetTypeLabelKeys } from '../../../story/index.ts'
 import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { useNovelLanguage, useNovelLength } from '../novel-language.tsx'

@@ -1,6 +1,7 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
-import { ProposalRow, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { ProposalRow } from '../../../story/index.ts'
 import { recordsOf, textOf } from '../result.ts'
 import { ToolCard } from '../tool-card.tsx'
 import { ToolDisclosure } from '../tool-disclosure.tsx'

@@ -11,16 +11,9 @@ import { type ResearchCatalogItem, withoutTime } from '../../../../shared/resear
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import type { TemplateSummary } from '../../../../shared/templates/index.ts'
 import type { BadgeVariant } from '../../../kit/index.ts'
-import {
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
-  formatMoment,
-  genreOptions,
-  lengthKey,
-  templateWords,
-  type Translate,
-} from '../../../shell/index.ts'
+import { formatMoment, genreOptions, lengthKey, type Translate } from '../../../shell/index.ts'
+import { assetTypeIcons, assetTypeLabelKeys, assetTypeTint } from '../../../story/index.ts'
+import { templateWords } from '../../../templates/index.ts'
 import {
   type ComposerPart,
   type InvocableCommand,

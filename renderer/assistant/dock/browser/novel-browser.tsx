@@ -12,8 +12,8 @@ import {
   cn,
   listRows,
   type TreeRow,
-  useRowKeys,
   useNovelContents,
+  useRowKeys,
   useTranslation,
 } from '../../../shell/index.ts'
 import { useChapterLength } from '../chapter-length.ts'

@@ -1,15 +1,8 @@
 import { SquareArrowOutUpRight } from 'lucide-react'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import { Button } from '../../../kit/index.ts'
-import {
-  AssetDetailView,
-  assetTypeLabelKeys,
-  quillVane,
-  renderTypedDetail,
-  useOpenProjectArtifact,
-  useRead,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { quillVane, useOpenProjectArtifact, useRead, useTranslation } from '../../../shell/index.ts'
+import { AssetDetailView, assetTypeLabelKeys, renderTypedDetail } from '../../../story/index.ts'
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'

@@ -2,12 +2,12 @@ import { BookOpen, BookPlus } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
 import {
   type ChangeSignal,
+  Markdown,
   quillVane,
   StatusMessage,
   useProjectNavigation,
   useRead,
   useTranslation,
-  Markdown,
 } from '../../../shell/index.ts'
 import type { ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'

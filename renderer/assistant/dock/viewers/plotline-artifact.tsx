@@ -1,15 +1,7 @@
 import { ListTree } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
-import {
-  PlotlineEffects,
-  PlotlineThread,
-  quillVane,
-  useOpenProjectArtifact,
-  usePlotlineEffects,
-  useRead,
-  useStoryAxis,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { quillVane, useOpenProjectArtifact, useRead, useTranslation } from '../../../shell/index.ts'
+import { PlotlineEffects, PlotlineThread, usePlotlineEffects, useStoryAxis } from '../../../story/index.ts'
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'

@@ -1,6 +1,7 @@
 import type { PlotlineTimelineItem, TimelinePromise } from '../../../../shared/story/index.ts'
 import { Heading } from '../../../kit/index.ts'
-import { PromiseThread, StatusMessage, type StoryAxis, useTranslation } from '../../../shell/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { PromiseThread, type StoryAxis } from '../../../story/index.ts'
 
 /** Words, and beside them a thread under the chapters; below them where there is no room. */
 export const THREAD_ROW =

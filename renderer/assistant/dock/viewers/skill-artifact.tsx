@@ -1,4 +1,5 @@
-import { SkillTexts, useSkill, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { SkillTexts, useSkill } from '../../../skills/index.ts'
 import type { ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'

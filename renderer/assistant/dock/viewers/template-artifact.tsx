@@ -1,12 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../../kit/index.ts'
-import {
-  TemplateNovelDialog,
-  TemplateReading,
-  TemplateText,
-  useTemplate,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { TemplateNovelDialog, TemplateReading, TemplateText, useTemplate } from '../../../templates/index.ts'
 import type { ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'

@@ -1,6 +1,6 @@
 import { Pencil } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
-import { CopyButton, cn, useTranslation } from '../../../shell/index.ts'
+import { cn, CopyButton, useTranslation } from '../../../shell/index.ts'
 
 interface MessageActionsProps {
   text: string

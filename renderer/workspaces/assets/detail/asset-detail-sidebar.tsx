@@ -2,17 +2,14 @@ import { Maximize2, Pencil, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AssetDetail, AssetMention, RelationSummary } from '../../../../shared/story/index.ts'
 import { Button, useLayerDismissal } from '../../../kit/index.ts'
+import { cn, ErrorState, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import {
   AssetDetailView,
-  cn,
   DetailSection,
-  ErrorState,
-  StatusMessage,
   relationEnds,
   relationLabel,
   renderTypedDetail,
-  useTranslation,
-} from '../../../shell/index.ts'
+} from '../../../story/index.ts'
 import { AssetRelationshipGraphController } from '../graph/asset-relationship-graph-controller.tsx'
 import {
   AssetCurrentState,

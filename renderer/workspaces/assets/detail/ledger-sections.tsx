@@ -4,13 +4,8 @@ import type {
   ClaimStance,
   KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
-import {
-  DetailSection,
-  type MessageKey,
-  StatusMessage,
-  type Translate,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { type MessageKey, StatusMessage, type Translate, useTranslation } from '../../../shell/index.ts'
+import { DetailSection } from '../../../story/index.ts'
 import type { Part } from './use-asset-record.ts'
 
 export const stanceLabelKeys: Record<ClaimStance, MessageKey> = {

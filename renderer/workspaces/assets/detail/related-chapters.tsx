@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { AssetMention } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
-import { DetailSection, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { DetailSection } from '../../../story/index.ts'
 
 interface RelatedChaptersProps {
   mentions: readonly AssetMention[]

@@ -3,10 +3,6 @@ import { type ReactNode, type Ref, useRef } from 'react'
 import { ASSET_IMPORTANCES, type AssetImportance, type AssetSummary } from '../../../../shared/story/index.ts'
 import { Badge, Button, CheckboxInput, TextInput } from '../../../kit/index.ts'
 import {
-  assetImportanceKeys,
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
   cn,
   RequiredChoice,
   RequiredFields,
@@ -17,6 +13,12 @@ import {
   Textarea,
   useTranslation,
 } from '../../../shell/index.ts'
+import {
+  assetImportanceKeys,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+} from '../../../story/index.ts'
 import { TagInput } from '../form/fields/tag-input.tsx'
 import type { AssetDrafts, ShownDraft } from './use-asset-drafts.ts'
 

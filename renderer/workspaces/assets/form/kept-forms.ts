@@ -1,5 +1,5 @@
 import type { AssetType } from '../../../../shared/story/index.ts'
-import { type OwnUnsaved, ownUnsaved } from '../../../shell/index.ts'
+import { ownUnsaved, type OwnUnsaved } from '../../../shell/index.ts'
 import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
 
 // What the author has written in a form and not saved, for the case that the program ends before they do.

@@ -1,19 +1,15 @@
 import { ArrowLeft, Crosshair, Network } from 'lucide-react'
 import type { AssetRelationshipGraph, RelationSummary } from '../../../../shared/story/index.ts'
 import { Badge, Button, Heading, Icon } from '../../../kit/index.ts'
+import { ErrorState, LoadingState, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import {
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
   DetailSection,
-  ErrorState,
-  LoadingState,
-  quillVane,
   relationEnds,
   relationLabel,
-  useRead,
-  useTranslation,
-} from '../../../shell/index.ts'
+} from '../../../story/index.ts'
 
 interface AssetGraphDetailPanelProps {
   graph: AssetRelationshipGraph

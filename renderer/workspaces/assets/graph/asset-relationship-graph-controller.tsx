@@ -2,7 +2,8 @@ import { ArrowLeft } from 'lucide-react'
 import { useMemo } from 'react'
 import type { AssetRelationshipGraph } from '../../../../shared/story/index.ts'
 import { Icon } from '../../../kit/index.ts'
-import { assetTypeCatColors, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { assetTypeCatColors } from '../../../story/index.ts'
 import { groupEdges, nextRelation } from './edge-groups.ts'
 
 interface AssetRelationshipGraphControllerProps {

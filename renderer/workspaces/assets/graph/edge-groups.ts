@@ -1,5 +1,6 @@
 import type { RelationSummary } from '../../../../shared/story/index.ts'
-import { relationEnds, relationLabel, type Translate } from '../../../shell/index.ts'
+import type { Translate } from '../../../shell/index.ts'
+import { relationEnds, relationLabel } from '../../../story/index.ts'
 
 /** All relations between two assets, whichever way they run: one line of the graph. */
 export interface EdgeGroup {

@@ -19,13 +19,8 @@ import { Maximize, Minus, Plus } from 'lucide-react'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { AssetGraphNode, AssetRelationshipGraph, AssetType } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
-import {
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
-  cn,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
+import { assetTypeIcons, assetTypeLabelKeys, assetTypeTint } from '../../../story/index.ts'
 import { type EdgeGroup, groupEdges, nextRelation } from './edge-groups.ts'
 import {
   type GraphLayout,

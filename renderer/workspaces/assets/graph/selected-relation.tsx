@@ -1,7 +1,8 @@
 import { ArrowRight, ChevronRight, Pencil } from 'lucide-react'
 import type { RelationSummary } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
-import { relationEnds, relationLabel, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { relationEnds, relationLabel } from '../../../story/index.ts'
 import { type EdgeGroup, nextRelation } from './edge-groups.ts'
 
 interface SelectedRelationProps {

@@ -3,8 +3,6 @@ import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, CheckboxInput, useWindowedRows } from '../../../kit/index.ts'
 import {
-  AssetAvatar,
-  assetTypeLabelKeys,
   Delayed,
   ErrorState,
   LoadingState,
@@ -17,6 +15,7 @@ import {
   TaskDialog,
   useTranslation,
 } from '../../../shell/index.ts'
+import { AssetAvatar, assetTypeLabelKeys } from '../../../story/index.ts'
 import { useAssetLibrary } from './use-asset-library.ts'
 import { useNovels } from './use-novels.ts'
 

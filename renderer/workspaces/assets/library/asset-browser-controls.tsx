@@ -19,16 +19,13 @@ import {
   SegmentedControl,
   SegmentedControlItem,
 } from '../../../kit/index.ts'
+import { SearchInput, Selector, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
 import {
   ASSET_TYPE_ORDER,
-  assetTypeIcons,
   assetGroupLabelKeys,
+  assetTypeIcons,
   assetTypeLabelKeys,
-  SearchInput,
-  Selector,
-  TOUR_TARGETS,
-  useTranslation,
-} from '../../../shell/index.ts'
+} from '../../../story/index.ts'
 import {
   type AssetFilter,
   type AssetSort,

@@ -12,6 +12,7 @@ import {
   TableRow,
   VisuallyHidden,
 } from '../../../kit/index.ts'
+import { formatFriendlyDate, useClock, useTranslation } from '../../../shell/index.ts'
 import {
   AssetAvatar,
   assetImportanceKeys,
@@ -19,10 +20,7 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   DetailTags,
-  formatFriendlyDate,
-  useClock,
-  useTranslation,
-} from '../../../shell/index.ts'
+} from '../../../story/index.ts'
 import { AssetNameButton } from './asset-name-button.tsx'
 
 /** A row of the library. In the library of all novels it names the one that it belongs to. */

@@ -1,13 +1,13 @@
 import { FileText, Pencil, Trash2 } from 'lucide-react'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
 import {
   ASSET_TYPE_ORDER,
   AssetAvatar,
-  assetTypeCatColors,
   assetGroupLabelKeys,
-  useTranslation,
-} from '../../../shell/index.ts'
+  assetTypeCatColors,
+} from '../../../story/index.ts'
 import { AssetNameButton } from './asset-name-button.tsx'
 import type { AssetRow } from './asset-table.tsx'
 

@@ -1,5 +1,5 @@
 import type { AssetSummary } from '../../../../shared/story/index.ts'
-import { ASSET_TYPE_ORDER } from '../../../shell/index.ts'
+import { ASSET_TYPE_ORDER } from '../../../story/index.ts'
 
 /** Most relations are with people, and a written novel has more events than anything else. */
 export const peopleFirst = <Asset extends Pick<AssetSummary, 'type'>>(assets: readonly Asset[]): Asset[] =>

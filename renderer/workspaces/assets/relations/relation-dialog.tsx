@@ -3,7 +3,6 @@ import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import {
-  assetTypeIcons,
   type Language,
   RequiredChoice,
   RestoredNotice,
@@ -15,6 +14,7 @@ import {
   type UnsavedForm,
   useTranslation,
 } from '../../../shell/index.ts'
+import { assetTypeIcons } from '../../../story/index.ts'
 import { useChapterOptions } from '../form/chapter-options.ts'
 import { peopleFirst } from './people-first.ts'
 import { AssetRelationCombobox } from './relation-combobox.tsx'

@@ -1,14 +1,8 @@
 import { useState } from 'react'
 import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
-import {
-  quillVane,
-  relationLabel,
-  useAction,
-  useLeaving,
-  useTranslation,
-  useUnsavedForm,
-} from '../../../shell/index.ts'
+import { quillVane, useAction, useLeaving, useTranslation, useUnsavedForm } from '../../../shell/index.ts'
+import { relationLabel } from '../../../story/index.ts'
 import { RelationDialog } from './relation-dialog.tsx'
 import type { RelationForm } from './relation-form.ts'
 import { type Question, RelationQuestion } from './relation-question.tsx'

@@ -1,5 +1,6 @@
 import type { AssetType } from '../../../../shared/story/index.ts'
-import type { Language, StandardRelationType } from '../../../shell/index.ts'
+import type { Language } from '../../../shell/index.ts'
+import type { StandardRelationType } from '../../../story/index.ts'
 import { RELATION_WORDS, type RelationWord } from './relation-words.ts'
 
 interface RelationPreset {

@@ -1,6 +1,7 @@
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import type { RelationSummary } from '../../../../shared/story/index.ts'
-import { chapterName, ConfirmDialog, relationLabel, useTranslation } from '../../../shell/index.ts'
+import { chapterName, ConfirmDialog, useTranslation } from '../../../shell/index.ts'
+import { relationLabel } from '../../../story/index.ts'
 
 /** A relation ends in the story, or was never one. */
 export type Question = 'terminate' | 'retract'

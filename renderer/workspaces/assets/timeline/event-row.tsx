@@ -2,7 +2,8 @@ import { GripVertical, Pencil } from 'lucide-react'
 import { type DragEvent, type KeyboardEvent, memo, type RefObject } from 'react'
 import type { TimelineEvent } from '../../../../shared/story/index.ts'
 import { Button, CheckboxInput, Icon } from '../../../kit/index.ts'
-import { assetImportanceKeys, cn, useTranslation } from '../../../shell/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
+import { assetImportanceKeys } from '../../../story/index.ts'
 import { AssetNameButton } from '../library/asset-name-button.tsx'
 
 interface EventRowProps {

@@ -1,15 +1,10 @@
 import { Plus } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { AiQualityNote } from '../../../guide/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem, VisuallyHidden } from '../../../kit/index.ts'
-import {
-  AiQualityNote,
-  cn,
-  type MessageKey,
-  PlotlineLegend,
-  useGuideViewIntent,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { cn, type MessageKey, useGuideViewIntent, useTranslation } from '../../../shell/index.ts'
+import { PlotlineLegend } from '../../../story/index.ts'
 import { ForeshadowView } from './plotlines/foreshadow-view.tsx'
 import { PlotlineDialog } from './plotlines/plotline-dialog.tsx'
 import { PlotlineView } from './plotlines/plotline-view.tsx'

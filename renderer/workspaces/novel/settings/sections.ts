@@ -1,6 +1,6 @@
 import { Brain, Info, type LucideIcon, ScrollText, SpellCheck, WandSparkles } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { type LateView, lateView, loadAssistantTexts, type MessageKey } from '../../../shell/index.ts'
+import { lateView, type LateView, loadAssistantTexts, type MessageKey } from '../../../shell/index.ts'
 
 export interface NovelSettingsSection {
   /** By this an answer of the assistant leads here. */

@@ -3,13 +3,13 @@ import { flushSync } from 'react-dom'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { WritingFrame, WritingNavigator } from '../../../editor/index.ts'
 import { Button, useLayerDismissal } from '../../../kit/index.ts'
+import { usePetStore } from '../../../pet/index.ts'
 import {
   ErrorState,
   StatusMessage,
   useCommandHandler,
   useMainContentWidth,
   usePaneWidthsStore,
-  usePetStore,
   useTranslation,
 } from '../../../shell/index.ts'
 import { dropKeysForNovel } from '../early-keys.ts'

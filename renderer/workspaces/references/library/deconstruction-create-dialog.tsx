@@ -16,9 +16,9 @@ import {
   RestoredNotice,
   TaskDialog,
   Textarea,
+  type UnsavedForm,
   useClock,
   useTranslation,
-  type UnsavedForm,
   useUnsavedForm,
 } from '../../../shell/index.ts'
 import { type BookToRead, deconstructionMessage, publicAddressOf } from './deconstruction-message.ts'

@@ -9,12 +9,11 @@ import {
   quillVane,
   requireSignedInAccount,
   StatusMessage,
-  TemplateReading,
-  TemplateText,
   useAction,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
+import { TemplateReading, TemplateText } from '../../../templates/index.ts'
 
 interface OfficialTemplateProps {
   id: string

@@ -1,15 +1,14 @@
 import { memo, useState } from 'react'
 import { switchChoice } from '../../../../shared/templates/index.ts'
 import { Heading, Icon, Switch, TextInput } from '../../../kit/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import {
   FilledText,
   fillTemplate,
   productGroups,
   ProductSkill,
-  StatusMessage,
   templateFaultText,
-  useTranslation,
-} from '../../../shell/index.ts'
+} from '../../../templates/index.ts'
 import type { TemplateDraft } from './draft/parts.ts'
 import { previewedBeside, type TemplateKind } from './kinds/kinds.ts'
 

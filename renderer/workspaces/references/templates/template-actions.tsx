@@ -7,10 +7,10 @@ import {
   quillVane,
   requireSignedInAccount,
   StatusMessage,
-  templateWords,
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
+import { templateWords } from '../../../templates/index.ts'
 import { NovelEntryDialog } from '../novel-entry-dialog.tsx'
 import { useTemplateChatEntry } from './use-template-chat-entry.ts'
 

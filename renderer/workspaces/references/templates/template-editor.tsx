@@ -5,18 +5,20 @@ import { listTemplateIssues, type TemplateDetail } from '../../../../shared/temp
 import { Button, Icon, useLatest } from '../../../kit/index.ts'
 import {
   cn,
-  listParameterUses,
   requireSignedInAccount,
   RestoredNotice,
   Selector,
   StatusMessage,
-  templateIssueText,
-  TemplateNovelDialog,
-  templateWords,
   useLeaving,
   useSettled,
   useTranslation,
 } from '../../../shell/index.ts'
+import {
+  listParameterUses,
+  templateIssueText,
+  TemplateNovelDialog,
+  templateWords,
+} from '../../../templates/index.ts'
 import { Course, CourseDetails } from './course/course.tsx'
 import { isChoiceUsed } from './draft/choices.ts'
 import { isPointedAt, removeAt, type TemplateEdit } from './draft/edits.ts'

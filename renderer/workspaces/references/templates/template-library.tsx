@@ -7,12 +7,11 @@ import {
   formatFriendlyDate,
   GreyLines,
   quillVane,
-  templateProductKinds,
-  TemplateText,
   useClock,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
+import { templateProductKinds, TemplateText } from '../../../templates/index.ts'
 import { OfficialTemplateLibrary } from '../official/official-template-library.tsx'
 import { TemplateFilters, TemplatePages } from './template-list.tsx'
 

@@ -1,14 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { Button } from '../../../kit/index.ts'
-import {
-  Delayed,
-  ErrorState,
-  GreyLines,
-  StatusMessage,
-  useTemplate,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { Delayed, ErrorState, GreyLines, StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { useTemplate } from '../../../templates/index.ts'
 import { NEW_TEMPLATE } from '../search.ts'
 import { TemplateEditor } from './template-editor.tsx'
 

@@ -6,9 +6,9 @@ import {
   ReleaseNotesMarkdown,
   StatusMessage,
   type Translate,
+  UpdateInstallFeedback,
   useAppPreferencesStore,
   useTranslation,
-  UpdateInstallFeedback,
   useUpdateStore,
 } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'

@@ -3,15 +3,13 @@ import { Button, Switch, TextInput } from '../../../kit/index.ts'
 import {
   isPetSize,
   LONGEST_PET_NAME,
-  type MessageKey,
   PET_IDS,
   PET_SIZES,
   type PetSize,
   PetSprite,
-  Selector,
   usePetStore,
-  useTranslation,
-} from '../../../shell/index.ts'
+} from '../../../pet/index.ts'
+import { type MessageKey, Selector, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 
 const SWITCHES = [

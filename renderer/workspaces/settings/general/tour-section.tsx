@@ -1,7 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
 import { BookCheck, Compass } from 'lucide-react'
+import { useTourStore } from '../../../guide/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { useTourStore, useTranslation } from '../../../shell/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 
 /** The tours that begin here. Those of a page begin on it. */

@@ -2,15 +2,8 @@ import { KeyRound } from 'lucide-react'
 import { useState } from 'react'
 import type { ModelProvider } from '../../../../shared/models/records.ts'
 import { Button, Icon, List, ListItem, VisuallyHidden } from '../../../kit/index.ts'
-import {
-  ErrorState,
-  getBrandIcon,
-  Tooltip,
-  useAppModalsStore,
-  useAuthStore,
-  useModelProviders,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { getBrandIcon, useModelProviders } from '../../../models/index.ts'
+import { ErrorState, Tooltip, useAppModalsStore, useAuthStore, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 import { ModelProviderFormDialog } from './provider-dialog.tsx'
 import { providerTypeLabel } from './type-labels.ts'

@@ -2,15 +2,12 @@ import type { WorkloadProfileState } from '../../../../shared/models/records.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   ModelMenu,
-  quillVane,
   servingModel,
-  StatusMessage,
-  useAction,
   useComposerModelControls,
   useModelProviders,
-  useTranslation,
   useWorkloadModels,
-} from '../../../shell/index.ts'
+} from '../../../models/index.ts'
+import { quillVane, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 
 /** Which model does what, and the way back to what is recommended. */

@@ -2,7 +2,8 @@ import { ChevronDown, ChevronUp } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { Badge, Button, Icon, useTruncation } from '../../../kit/index.ts'
-import { cn, SKILL_TARGET_KEYS, useTranslation } from '../../../shell/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
+import { SKILL_TARGET_KEYS } from '../../../skills/index.ts'
 
 interface HeaderFrameProps {
   /** The heading, and what stands beside it. */

@@ -8,12 +8,11 @@ import {
   type MessageKey,
   quillVane,
   requireSignedInAccount,
-  SKILL_TARGET_KEYS,
-  skillSourceKeys,
   Tooltip,
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
+import { SKILL_TARGET_KEYS, skillSourceKeys } from '../../../skills/index.ts'
 import { ListingAuthor } from '../market/listing-author.tsx'
 import { useBoundProjectCount } from '../use-bound-project-count.ts'
 import { HeaderFrame, TargetBadges } from './header-frame.tsx'

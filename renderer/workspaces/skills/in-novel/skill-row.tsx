@@ -8,12 +8,10 @@ import {
   Delayed,
   ErrorState,
   LoadingState,
-  SkillTexts,
-  skillSourceKeys,
   type Translate,
-  useSkill,
   useTranslation,
 } from '../../../shell/index.ts'
+import { skillSourceKeys, SkillTexts, useSkill } from '../../../skills/index.ts'
 import { CommandChip } from './command-chip.tsx'
 import { isStyle, type NovelSkillGroups, type NovelSkillRow } from './skill-rows.ts'
 

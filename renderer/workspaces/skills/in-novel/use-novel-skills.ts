@@ -1,13 +1,8 @@
 import { useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { SkillBindingResult } from '../../../../shared/skills/index.ts'
-import {
-  quillVane,
-  requireSignedInAccount,
-  useRead,
-  useSkills,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { quillVane, requireSignedInAccount, useRead, useTranslation } from '../../../shell/index.ts'
+import { useSkills } from '../../../skills/index.ts'
 import { groupNovelSkills, isStyle, type NovelSkillRow } from './skill-rows.ts'
 
 /** A style that the author wants, and those that the novel follows already. */

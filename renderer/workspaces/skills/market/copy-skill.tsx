@@ -9,10 +9,10 @@ import {
   StatusMessage,
   TaskDialog,
   useAction,
-  useSkills,
   useTranslation,
   useUnsavedForm,
 } from '../../../shell/index.ts'
+import { useSkills } from '../../../skills/index.ts'
 
 interface CopySkillProps {
   skill: SkillDetail

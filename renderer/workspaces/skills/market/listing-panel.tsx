@@ -6,13 +6,12 @@ import {
   type MessageKey,
   PROJECT_LANGUAGE_OPTIONS,
   quillVane,
-  SkillTexts,
   StatusMessage,
   useAction,
   useRead,
-  useSkills,
   useTranslation,
 } from '../../../shell/index.ts'
+import { SkillTexts, useSkills } from '../../../skills/index.ts'
 import { DetailFrame } from '../detail/detail-frame.tsx'
 import { HeaderFrame, TargetBadges } from '../detail/header-frame.tsx'
 import { ListingAuthor } from './listing-author.tsx'

@@ -3,9 +3,9 @@ import { useState } from 'react'
 import { MARKETPLACE_ORDERS, type MarketplaceSkill } from '../../../../shared/skills/index.ts'
 import { Icon } from '../../../kit/index.ts'
 import {
+  Delayed,
   ErrorState,
   LANGUAGES,
-  Delayed,
   LoadingState,
   PROJECT_LANGUAGE_OPTIONS,
   quillVane,
@@ -14,10 +14,10 @@ import {
   SignInRequired,
   useRead,
   useSettled,
-  useSkills,
   useTranslation,
   WorkspacePagination,
 } from '../../../shell/index.ts'
+import { useSkills } from '../../../skills/index.ts'
 import { SkillGroup } from '../skill-list.tsx'
 import { type MarketQuery, useIsSignedIn, useSharedSkills } from './use-market.ts'
 

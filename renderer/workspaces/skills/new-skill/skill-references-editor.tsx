@@ -1,7 +1,8 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { MAX_SKILL_REFERENCES, type SkillReferenceText } from '../../../../shared/skills/index.ts'
 import { Button, TextInput } from '../../../kit/index.ts'
-import { ReferenceDisclosure, ReferencesHeader, Textarea, useTranslation } from '../../../shell/index.ts'
+import { Textarea, useTranslation } from '../../../shell/index.ts'
+import { ReferenceDisclosure, ReferencesHeader } from '../../../skills/index.ts'
 import { markOfName, type TextFaults } from '../texts/check-texts.ts'
 import type { SkillTextPart } from '../texts/skill-fields.ts'
 

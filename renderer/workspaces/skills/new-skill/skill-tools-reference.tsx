@@ -3,14 +3,8 @@ import { toolRow, type ToolName } from '../../../../shared/assistant/index.ts'
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { toolAboutKey, toolLabelKey } from '../../../assistant/index.ts'
 import { Icon, Token } from '../../../kit/index.ts'
-import {
-  type MessageKey,
-  quillVane,
-  SKILL_TARGET_KEYS,
-  Tooltip,
-  useRead,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { type MessageKey, quillVane, Tooltip, useRead, useTranslation } from '../../../shell/index.ts'
+import { SKILL_TARGET_KEYS } from '../../../skills/index.ts'
 
 const TITLE_KEYS: Record<SkillAgent, MessageKey> = {
   writing: 'settings.skills.tools.writing',

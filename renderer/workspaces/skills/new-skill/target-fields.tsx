@@ -1,6 +1,7 @@
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
 import { CheckboxInput } from '../../../kit/index.ts'
-import { SKILL_TARGET_KEYS, StatusMessage, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
+import { StatusMessage, TOUR_TARGETS, useTranslation } from '../../../shell/index.ts'
+import { SKILL_TARGET_KEYS } from '../../../skills/index.ts'
 
 interface TargetFieldsProps {
   targets: readonly SkillAgent[]

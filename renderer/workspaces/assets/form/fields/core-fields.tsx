@@ -7,8 +7,6 @@ import {
 } from '../../../../../shared/story/index.ts'
 import { TextInput } from '../../../../kit/index.ts'
 import {
-  assetImportanceKeys,
-  assetTextLabelKeys,
   quillVane,
   Selector,
   Textarea,
@@ -16,6 +14,7 @@ import {
   useRead,
   useTranslation,
 } from '../../../../shell/index.ts'
+import { assetImportanceKeys, assetTextLabelKeys } from '../../../../story/index.ts'
 import type { AssetForm } from '../asset-form.ts'
 import type { LongTexts } from '../catch-up.ts'
 

@@ -1,11 +1,6 @@
 import { ALIAS_SEPARATORS, type AssetType } from '../../../../../shared/story/index.ts'
 import { Badge, Icon } from '../../../../kit/index.ts'
 import {
-  ASSET_TYPE_ORDER,
-  assetTypeCatColors,
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
   FieldLabel,
   RequiredInput,
   Selector,
@@ -13,6 +8,13 @@ import {
   TOUR_TARGETS,
   useTranslation,
 } from '../../../../shell/index.ts'
+import {
+  ASSET_TYPE_ORDER,
+  assetTypeCatColors,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+} from '../../../../story/index.ts'
 import { ImagePickerPreview, type StagedImageChoice } from '../../../new-novel/index.ts'
 import { type AssetForm, changeKind } from '../asset-form.ts'
 import { TagInput } from './tag-input.tsx'

@@ -13,10 +13,10 @@ import {
   Textarea,
   useAction,
   useLeaving,
-  usePlotlineEffects,
   useTranslation,
   useUnsavedForm,
 } from '../../../../shell/index.ts'
+import { usePlotlineEffects } from '../../../../story/index.ts'
 
 interface PlotlineDialogProps {
   projectId: string

@@ -2,15 +2,8 @@ import { Pencil } from 'lucide-react'
 import { useState } from 'react'
 import type { ListedPlotline, PlotlineAssetLink } from '../../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../../kit/index.ts'
-import {
-  assetTypeIcons,
-  cn,
-  PlotlineEffects,
-  PlotlineThread,
-  StatusMessage,
-  type StoryAxis,
-  useTranslation,
-} from '../../../../shell/index.ts'
+import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
+import { assetTypeIcons, PlotlineEffects, PlotlineThread, type StoryAxis } from '../../../../story/index.ts'
 import { LONG_STALL } from './arrange-plotlines.ts'
 
 /** Name, thread, assets, and what can be done. */

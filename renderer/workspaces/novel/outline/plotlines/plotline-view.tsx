@@ -8,13 +8,11 @@ import {
   Delayed,
   ErrorState,
   GreyLines,
-  ProposalRow,
   quillVane,
-  type StoryAxis,
   useRead,
-  useStoryAxis,
   useTranslation,
 } from '../../../../shell/index.ts'
+import { ProposalRow, type StoryAxis, useStoryAxis } from '../../../../story/index.ts'
 import { arrangePlotlines } from './arrange-plotlines.ts'
 import { PlotlineDialog } from './plotline-dialog.tsx'
 import { PLOTLINE_COLUMNS, PlotlineRow } from './plotline-row.tsx'

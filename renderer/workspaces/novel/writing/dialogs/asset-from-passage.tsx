@@ -4,9 +4,6 @@ import type { AssetType } from '../../../../../shared/story/index.ts'
 import { cutText } from '../../../../../shared/text/index.ts'
 import { Button } from '../../../../kit/index.ts'
 import {
-  ASSET_TYPE_ORDER,
-  AssetAvatar,
-  assetTypeLabelKeys,
   ConfirmDialog,
   describeModelFailure,
   quillVane,
@@ -18,6 +15,7 @@ import {
   useTranslation,
   useUnsavedForm,
 } from '../../../../shell/index.ts'
+import { ASSET_TYPE_ORDER, AssetAvatar, assetTypeLabelKeys } from '../../../../story/index.ts'
 import { TagInput } from '../../../assets/form/fields/tag-input.tsx'
 import type { NotedPassage } from './note-passage.ts'
 import { OutlineDialog, TitleField } from './outline-dialog.tsx'

@@ -3,8 +3,8 @@ import { keepText } from '../../../../editor/index.ts'
 import { isTextComposing } from '../../../../kit/index.ts'
 import {
   hidesNews,
-  type OwnUnsaved,
   ownUnsaved,
+  type OwnUnsaved,
   quillVane,
   registerEditorSave,
   unsavedKeys,

@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import type { Saving, ValueStore } from '../../../../editor/index.ts'
-import { usePetStore } from '../../../../shell/index.ts'
+import { usePetStore } from '../../../../pet/index.ts'
 import { usePetWritingProgress } from './use-pet-writing-progress.ts'
 import { usePetWritingSession } from './use-pet-writing-session.ts'
 

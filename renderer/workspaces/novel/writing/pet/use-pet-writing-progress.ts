@@ -1,13 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { WritingStatsOverview } from '../../../../../shared/novel/index.ts'
 import type { Saving, ValueStore } from '../../../../editor/index.ts'
-import {
-  type PetWritingProgress,
-  quillVane,
-  twoDigits,
-  useAppPreferencesStore,
-  usePetWritingStore,
-} from '../../../../shell/index.ts'
+import { type PetWritingProgress, usePetWritingStore } from '../../../../pet/index.ts'
+import { quillVane, twoDigits, useAppPreferencesStore } from '../../../../shell/index.ts'
 
 /** A little longer than the main process takes to add what was typed to the day. */
 const SETTLED_MS = 3000

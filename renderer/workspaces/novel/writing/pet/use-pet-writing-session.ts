@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { PROSE_SCROLL_CLASS } from '../../../../editor/index.ts'
-import { usePetWritingStore } from '../../../../shell/index.ts'
+import { usePetWritingStore } from '../../../../pet/index.ts'
 
 const TICK_MS = 15_000
 /** Whoever types does so many times a second, and the pet may say how long it has been: no letter waits for that. */

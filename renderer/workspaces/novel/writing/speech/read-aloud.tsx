@@ -11,7 +11,8 @@ import {
   DropdownMenuRadioItem,
   Popover,
 } from '../../../../kit/index.ts'
-import { accountStorage, hush, onHush, quillVane, useTranslation } from '../../../../shell/index.ts'
+import { accountStorage, quillVane, useTranslation } from '../../../../shell/index.ts'
+import { hush, onHush } from '../../../../voice/index.ts'
 import { buildLanguageAwareTtsQueue } from './segments.ts'
 import { createTtsController, RATES, type TtsState } from './tts-controller.ts'
 import { awaitVoices, languageWithoutVoice, pageSpeech, selectPreferredVoice, voicesFor } from './voices.ts'

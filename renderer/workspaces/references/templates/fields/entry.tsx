@@ -1,7 +1,8 @@
 import { ChevronDown, ChevronRight, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Button, Heading, Icon } from '../../../../kit/index.ts'
-import { cn, StatusMessage, TemplateText, useTranslation } from '../../../../shell/index.ts'
+import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
+import { TemplateText } from '../../../../templates/index.ts'
 import { useTemplateEditing } from './editing-context.ts'
 
 interface EntryListProps {

@@ -1,6 +1,6 @@
 import { $create, $getState, $setState, createState, DecoratorNode } from 'lexical'
 import type { ReactNode } from 'react'
-import { TemplateText } from '../../../../shell/index.ts'
+import { TemplateText } from '../../../../templates/index.ts'
 import { useTemplateEditing } from './editing-context.ts'
 
 const sourceState = createState('source', { parse: (json) => (typeof json === 'string' ? json : '') })

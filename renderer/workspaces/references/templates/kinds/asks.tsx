@@ -6,14 +6,13 @@ import {
   type TemplateParameter,
 } from '../../../../../shared/templates/index.ts'
 import { Button, DropdownMenu, MultiSelector, Switch, TextInput } from '../../../../kit/index.ts'
+import { StatusMessage, useTranslation } from '../../../../shell/index.ts'
 import {
   listParameterUses,
   renameTemplateParameter,
-  StatusMessage,
   templateReferenceLabel,
   templateWords,
-  useTranslation,
-} from '../../../../shell/index.ts'
+} from '../../../../templates/index.ts'
 import { aimChoice, listChoiceTargets } from '../draft/choices.ts'
 import { append, put } from '../draft/edits.ts'
 import type { TemplateDraft } from '../draft/parts.ts'

@@ -5,7 +5,8 @@ import {
   type TemplateProductKind,
   templateProductInventory,
 } from '../../../../../shared/templates/index.ts'
-import { type MessageKey, templateProductKinds } from '../../../../shell/index.ts'
+import type { MessageKey } from '../../../../shell/index.ts'
+import { templateProductKinds } from '../../../../templates/index.ts'
 import type { TemplateDraft } from '../draft/parts.ts'
 
 export type TemplateKind = 'about' | 'asks' | TemplateProductKind | 'methods' | 'course'

@@ -15,16 +15,10 @@ import {
   type TemplateTask,
 } from '../../../../../shared/templates/index.ts'
 import { DropdownMenu } from '../../../../kit/index.ts'
-import {
-  assetTextLabelKeys,
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  type MessageKey,
-  Selector,
-  templateWords,
-  useSkills,
-  useTranslation,
-} from '../../../../shell/index.ts'
+import { type MessageKey, Selector, useTranslation } from '../../../../shell/index.ts'
+import { useSkills } from '../../../../skills/index.ts'
+import { assetTextLabelKeys, assetTypeIcons, assetTypeLabelKeys } from '../../../../story/index.ts'
+import { templateWords } from '../../../../templates/index.ts'
 import { append } from '../draft/edits.ts'
 import type { TemplateDraft } from '../draft/parts.ts'
 import { ChoiceField, NumberField } from '../fields/choice-field.tsx'
