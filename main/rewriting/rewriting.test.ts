@@ -193,6 +193,10 @@ test('what the author keeps from the model stays out of its request', async () =
   expect(secrets()).toEqual(['No adverbs.'])
   await newsOf({ ...request, privacy: { includeMemory: false } })
   expect(secrets()).toEqual(['The bell rang.', 'Rows.'])
+  // An asset that only the kept text names would tell of it.
+  const elsewhere = { ...request, selectedText: 'She rowed.', beforeContext: 'An waited.' }
+  await newsOf({ ...elsewhere, privacy: { includeSummaries: false } })
+  expect(secrets()).toEqual(['No adverbs.'])
 })
 
 test('a Chinese passage is measured in characters and asked for in Chinese', async () => {

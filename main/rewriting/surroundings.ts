@@ -121,8 +121,9 @@ function readExcerpts(connection: Connection, projectId: string, place: ChapterP
 
 /** Whatever the passage itself names comes before what only the prose around it does. */
 function findAssets(connection: Connection, request: RewriteRequest) {
-  const { projectId, chapterId, selectedText, beforeContext, afterContext } = request
-  const text = [selectedText, beforeContext, afterContext].join('\n')
+  const { projectId, chapterId, selectedText, beforeContext, afterContext, privacy } = request
+  const around = privacy?.includeSummaries === false ? [] : [beforeContext, afterContext]
+  const text = [selectedText, ...around].join('\n')
   const matches = matchAssetsForText(connection, { projectId, chapterId, text, limit: 50 })
   const isInPassage = ({ textRangeStart }: (typeof matches)[number]) =>
     textRangeStart !== null && textRangeStart < selectedText.length

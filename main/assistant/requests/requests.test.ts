@@ -6,6 +6,7 @@ import sharp from 'sharp'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import type { AssistantMessage, PushedEvent } from '../../../shared/assistant/index.ts'
+import { RECEIVED_NOTICE } from '../../../shared/research/index.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
 import { clearAccountIpcHandlers, setPushTargets } from '../../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
@@ -423,6 +424,24 @@ test('a name that was being looked for when the program ended is found after a s
   expect(await titleOf('s')).toBe('Who keeps the light?')
   await startWith(naming.url)
   expect(await titleOf('s')).toBe('Tides')
+  await naming.close()
+})
+
+test('a conversation of whose first message a part is known no longer is named by the rest', async () => {
+  const naming = await useNamingServer(1)
+  await send('Who keeps the light?')
+  await expect.poll(() => naming.requests.length).toBe(2)
+  assistantSubsystem.cancelAssistantTasks!()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  const leave = (text: string) =>
+    database.read((db) => db.prepare("UPDATE ai_assistant_messages SET content_text = ? WHERE role = 'user'").run(text))
+  leave(RECEIVED_NOTICE)
+  await assistantSubsystem.resumeNamingConversations!(database)
+  expect(naming.requests).toHaveLength(2)
+  leave(`Who keeps the light?\n\n${RECEIVED_NOTICE}`)
+  await assistantSubsystem.resumeNamingConversations!(database)
+  expect(await titleOf('s')).toBe('Tides')
+  expect(JSON.stringify(naming.requests.at(-1))).not.toContain(RECEIVED_NOTICE)
   await naming.close()
 })
 

@@ -26,9 +26,10 @@ export function claimAssistantSessionTitleGeneration(
        WHERE m.session_id = ? AND m.role = 'user' AND trim(m.content_text) <> '' ORDER BY m.sequence LIMIT 1`,
     )
     .get(sessionId) as { id: string; content: string } | undefined
-  const authoredContent = message && (realText(sessionId, message.id) ?? message.content)
-  // Something else stands in the place of words that are known no longer.
-  if (!authoredContent || authoredContent.includes(RECEIVED_NOTICE)) return null
+  const said = message && (realText(sessionId, message.id) ?? message.content)
+  // It stands in the place of words that are known no longer.
+  const authoredContent = said?.replaceAll(RECEIVED_NOTICE, '').trim()
+  if (!authoredContent) return null
   const claimId = env.uuid()
   const { changes } = connection
     .prepare(
