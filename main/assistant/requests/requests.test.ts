@@ -434,7 +434,9 @@ test('a conversation of whose first message a part is known no longer is named b
   assistantSubsystem.cancelAssistantTasks!()
   await assistantSubsystem.abortAndFlushAllRuns!()
   const leave = (text: string) =>
-    database.read((db) => db.prepare("UPDATE ai_assistant_messages SET content_text = ? WHERE role = 'user'").run(text))
+    database.read((db) =>
+      db.prepare("UPDATE ai_assistant_messages SET content_text = ? WHERE role = 'user'").run(text),
+    )
   leave(RECEIVED_NOTICE)
   await assistantSubsystem.resumeNamingConversations!(database)
   expect(naming.requests).toHaveLength(2)

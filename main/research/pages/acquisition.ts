@@ -98,10 +98,14 @@ export function placePage(
   }
 }
 
-/** A page that can't be read again supports no report: what was read of it counts no longer. One yet to be read stays so. */
+/**
+ * A page that can't be read again supports no report once its text is in memory no more: what was read of it counts no longer.
+ * One yet to be read stays so.
+ */
 export function dropPage(connection: Connection, taskId: string, url: string): void {
   for (const { id, requested, found, wasRead } of listPages(connection, taskId)) {
-    if (wasRead && (isSameAddress(requested, url) || isSameAddress(found, url))) skipPage(connection, id)
+    const isMeant = isSameAddress(requested, url) || isSameAddress(found, url)
+    if (wasRead && isMeant && readPageText(id) === undefined) skipPage(connection, id)
   }
 }
 

@@ -277,6 +277,22 @@ test('a page that leads elsewhere or is gone blocks no report, and lost texts ar
   })
 })
 
+test('a page that is not reached for a moment still supports the report', async () => {
+  await talk.database.writeTransaction((db) => skillsSubsystem.seedBundledAgentSkills!(db))
+  let words = 'Nobody on the quay asked why the ferry had come without its lamp.'
+  browserThatSees(() => `<title>Tide</title><p>${words}`)
+  const read = { calls: fetch({ urls: ['https://tides.com/1'] }) }
+  const report = (args: object) => ({ calls: [{ name: 'write_deconstruction_report', args }] })
+  const analysis = { plot: `> ${words}\n>\n> — Page 1` }
+  const save = report({ action: 'save_draft', title: 'Tide', analysis })
+  await talk.send('/deconstruct https://tides.com/1', read, save, { text: ['On.'] })
+  expect(await talk.settled()).toBe('completed')
+  words = ''
+  await talk.send('Go on', read, report({ action: 'publish' }), { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().slice(-2)).toMatchObject([{ pages: [{ status: 'error' }] }, { status: 'committed' }])
+})
+
 test('in a novel a helper reads the web, and hears nothing of the book', async () => {
   await talk.end()
   talk = await ScriptedConversation.start(async (database) => {
