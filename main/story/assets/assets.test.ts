@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { CreateAssetInput, UpdateAssetInput } from '../../../shared/story/index.ts'
+import type { AssetDetail, CreateAssetInput, UpdateAssetInput } from '../../../shared/story/index.ts'
 import { createProject, placeOfNumber } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
@@ -85,6 +85,28 @@ test('a new asset is the novel’s own, with its details and its first relations
   expect(bo.relatedAssets.map(({ id }) => id)).toEqual(['Ada', 'Ada'])
   expect(story.outbox('project_assets')).toEqual(['create', 'create'])
   expect(story.outbox('asset_character_details')).toEqual(['create'])
+})
+
+type OwnField = Exclude<keyof UpdateAssetInput & keyof AssetDetail, 'id'>
+
+test('an asset keeps all that its author says of it, at once or later', () => {
+  const said = {
+    name: 'Ada Lee',
+    type: 'character',
+    tags: ['spy'],
+    aliases: ['The Fox'],
+    metadata: { age: '30' },
+    coreSetting: 'A spy.',
+    supplementarySettings: 'Cold hands.',
+    scope: 'global',
+    importance: 5,
+    coverImage: 'ada.png',
+    typedDetail: { type: 'character', detail: { taboos: 'Lie.' } },
+  } satisfies Required<Pick<UpdateAssetInput, OwnField>>
+  const { supplementarySettings: _, ...atOnce } = said
+  expect(createAsset(connection, atOnce)).toMatchObject(atOnce)
+  create('Bo')
+  expect(update('Bo', said)).toMatchObject(said)
 })
 
 test('other names take the place of all that were noted, leave the other notes alone, and find the asset', () => {

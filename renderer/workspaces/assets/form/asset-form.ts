@@ -7,6 +7,7 @@ import {
   type ClaimStance,
   createEmptyTypedDetail,
   type KnowledgeEntry,
+  type UpdateAssetInput,
 } from '../../../../shared/story/index.ts'
 import type { AssetRecord, Part } from '../detail/use-asset-record.ts'
 
@@ -83,6 +84,20 @@ export const createAssetForm = (type: AssetType, linkedProjectId: string | null)
   knowledgeRows: [],
 })
 
+type OwnField = keyof AssetForm & keyof AssetDetail & keyof UpdateAssetInput
+
+/** What a form has as the asset itself has it, and what therefore is read, compared, joined and saved field by field. */
+export const ownFieldsOf = (asset: Pick<AssetForm, OwnField>): Pick<AssetForm, OwnField> => ({
+  type: asset.type,
+  name: asset.name,
+  aliases: asset.aliases,
+  coreSetting: asset.coreSetting,
+  supplementarySettings: asset.supplementarySettings,
+  tags: asset.tags,
+  importance: asset.importance,
+  typedDetail: asset.typedDetail,
+})
+
 /** The asset as it stands in the open novel, or in its own when none is open. */
 export function formFromRecord(
   asset: AssetDetail,
@@ -90,13 +105,7 @@ export function formFromRecord(
 ): AssetForm {
   return {
     ...createAssetForm(asset.type, ledgerProjectId ?? null),
-    name: asset.name,
-    aliases: asset.aliases,
-    coreSetting: asset.coreSetting,
-    supplementarySettings: asset.supplementarySettings,
-    tags: asset.tags,
-    importance: asset.importance,
-    typedDetail: asset.typedDetail,
+    ...ownFieldsOf(asset),
     linkedPlotlineIds: valueOf(plotlines)?.map(({ plotlineId }) => plotlineId) ?? [],
     stateRows: valueOf(state)?.entries.map(rowFromState) ?? [],
     knowledgeRows: valueOf(knowledge)?.map(rowFromKnowledge) ?? [],

@@ -6,7 +6,7 @@ import {
   type AssetTypedDetailPatch,
 } from '../../../../shared/story/index.ts'
 import { hidesNews, type OwnUnsaved } from '../../../shell/index.ts'
-import type { AssetForm } from './asset-form.ts'
+import { type AssetForm, ownFieldsOf } from './asset-form.ts'
 import { type FormChanges, type KeptForm, restoreForm } from './kept-forms.ts'
 import { changedFields } from './save-asset.ts'
 
@@ -33,8 +33,7 @@ export interface CaughtUp {
 }
 
 export function catchUp(opened: AssetForm, form: AssetForm, asset: AssetDetail): CaughtUp {
-  const { name, type, coreSetting, supplementarySettings, importance } = asset
-  const stored = { name, type, coreSetting, supplementarySettings, importance }
+  const stored = ownFieldsOf(asset)
   const mine = changedFields(opened, form)
   const left = Object.fromEntries(Object.entries(stored).filter(([field]) => !(field in mine)))
   const caughtUp = {
@@ -45,13 +44,7 @@ export function catchUp(opened: AssetForm, form: AssetForm, asset: AssetDetail):
     typedDetail: mine.type ? form.typedDetail : joinDetail(asset.typedDetail, mine.typedDetail),
   }
   return {
-    opened: {
-      ...opened,
-      ...stored,
-      aliases: asset.aliases,
-      tags: asset.tags,
-      typedDetail: asset.typedDetail,
-    },
+    opened: { ...opened, ...stored },
     form: caughtUp,
     unseen: findUnseen(longTextsOf(opened), longTextsOf(form), longTextsOf(asset)),
   }

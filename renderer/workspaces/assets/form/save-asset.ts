@@ -8,24 +8,26 @@ import {
   type UpdateAssetInput,
 } from '../../../../shared/story/index.ts'
 import { quillVane } from '../../../shell/index.ts'
-import { type AssetForm, assetTypeHasDurableState, isChangedState, type KnowledgeRow } from './asset-form.ts'
+import {
+  type AssetForm,
+  assetTypeHasDurableState,
+  isChangedState,
+  type KnowledgeRow,
+  ownFieldsOf,
+} from './asset-form.ts'
 
 // Every step may be done a second time without harm: after a failure the author presses the same button again.
 
 export async function createAssetFromForm(form: AssetForm): Promise<AssetDetail> {
-  const { type, name, aliases, coreSetting, tags, importance, typedDetail, linkedProjectId } = form
+  const { linkedProjectId } = form
   return quillVane.createAsset({
     projectId: linkedProjectId,
     linkedProjectId,
     scope: linkedProjectId ? 'project' : 'global',
     ...(linkedProjectId && { linkType: 'owned' }),
-    type,
-    name: name.trim(),
-    aliases,
-    coreSetting,
-    tags,
-    importance,
-    typedDetail,
+    // What a new asset does not take, the change that follows writes.
+    ...ownFieldsOf(form),
+    name: form.name.trim(),
     initialRelations: form.initialRelations.map(({ targetAssetId, relationType, label }) => ({
       targetAssetId,
       relationType,
@@ -70,21 +72,12 @@ async function linkPlotlines(
   }
 }
 
-const PLAIN_FIELDS = [
-  'name',
-  'aliases',
-  'type',
-  'coreSetting',
-  'supplementarySettings',
-  'tags',
-  'importance',
-] as const satisfies readonly (keyof AssetForm & keyof UpdateAssetInput)[]
-
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 export function changedFields(opened: AssetForm, form: AssetForm): Omit<UpdateAssetInput, 'id'> {
+  const { typedDetail: _, ...plain } = ownFieldsOf(form)
   const changes: Omit<UpdateAssetInput, 'id'> = Object.fromEntries(
-    PLAIN_FIELDS.filter((field) => !isSame(opened[field], form[field])).map((field) => [field, form[field]]),
+    Object.entries(plain).filter(([field, value]) => !isSame(opened[field as keyof typeof plain], value)),
   )
   const detail = changedDetail(opened, form)
   if (detail) changes.typedDetail = detail

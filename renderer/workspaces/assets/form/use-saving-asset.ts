@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import type { AssetDetail } from '../../../../shared/story/index.ts'
+import type { AssetDetail, CreateAssetInput } from '../../../../shared/story/index.ts'
 import { quillVane, useAction, useAppStore } from '../../../shell/index.ts'
 import { type ReadRecord, readAssetRecord } from '../detail/use-asset-record.ts'
 import { type AssetForm, withoutStored } from './asset-form.ts'
@@ -84,7 +84,14 @@ export function useSavingAsset({
   /** The rest of the form is written as a change of what has been made. */
   async function create(form: AssetForm): Promise<string> {
     const { id } = await createAssetFromForm(form)
-    const left = { supplementarySettings: '', linkedPlotlineIds: [], stateRows: [], knowledgeRows: [] }
+    const left: Omit<AssetForm, keyof CreateAssetInput> = {
+      supplementarySettings: '',
+      otherDetails: {},
+      removesCover: false,
+      linkedPlotlineIds: [],
+      stateRows: [],
+      knowledgeRows: [],
+    }
     made.current = { id, form: { ...form, ...left } }
     return id
   }
