@@ -97,7 +97,8 @@ function wire(
   const name = typeof type === 'string' ? 'disabled' : 'isDisabled'
   return cloneElement(control, {
     id: props.id ?? (isWrapper ? undefined : id),
-    role: props.role ?? (isWrapper ? 'group' : undefined),
+    // A form is one already, and may not be called a group.
+    role: props.role ?? (isWrapper && type !== 'form' ? 'group' : undefined),
     // Whoever asks for a button by its own words must find it, too.
     'aria-labelledby': joined(
       props['aria-labelledby'],
