@@ -14,6 +14,7 @@ import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import { projectUserSkillContent } from '../../skills/index.ts'
 import {
   computeSyncContentHash,
+  enqueueChapterDeletion,
   type EntityPayload,
   type EntityTable,
   findNewestOperation,
@@ -108,13 +109,17 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     }
     return true
   }
-  if (queued === 'delete' && !theirs.deleted) {
-    // Somebody has only moved it, or numbered it anew since another one before it went.
-    const isUnwritten = hasWordsOf(table, theirs.payload, known.confirmedWords)
-    if (isUnwritten || passToCopy(connection, theirs, known, receiver)) {
-      goOver(connection, theirs, 'delete', env)
-      return false
+  // Somebody has only moved it, or numbered it anew since another one before it went.
+  const isUnwritten = queued === 'delete' && hasWordsOf(table, theirs.payload, known.confirmedWords)
+  const isDeletedHere = queued === 'delete' || mine.deleted_at !== null
+  if (!theirs.deleted && isDeletedHere && (isUnwritten || passToCopy(connection, theirs, known, receiver))) {
+    // A text that has come to the cloud since goes from there, too, once the copy has it.
+    if (table === 'chapters' && !queued) {
+      const chapter = { chapterId: localId, projectId: mine.project_id as string }
+      enqueueChapterDeletion(connection, chapter, env)
     }
+    goOver(connection, theirs, 'delete', env)
+    return false
   }
   if (mine.deleted_at === null && !theirs.deleted) {
     const versions = { mine, theirs, known }
