@@ -12,7 +12,7 @@ export function registerTools(load: () => Promise<ToolFactories>): void {
   loaders.push(load)
 }
 
-const loadFactories = async (): Promise<ToolFactories> =>
+export const loadFactories = async (): Promise<ToolFactories> =>
   Object.assign({}, ...(await Promise.all(loaders.map((load) => load()))))
 
 /** What an assistant of the author's can do, for whoever writes down how it is to work. */
