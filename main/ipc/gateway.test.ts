@@ -63,16 +63,24 @@ test('what fails unexpectedly leaves a line with its request, and no word of the
   answer('projectUpdateMetadata', z.any(), () => {
     throw new LocalDataWriteError(new Error('could not write "The Ferry"'))
   })
+  answer('chapterYjsStageUpdate', z.any(), () => {
+    throw Object.assign(new Error('could not write "The Ferry"'), { code: 'CHAPTER_RECOVERY_REQUIRED' })
+  })
   answer('projectGet', z.any(), () => {
     throw new AppIpcError('NOT_FOUND', 'There is no such novel.')
   })
+  answer('chapterGet', z.object({ id: z.string() }), () => null)
+  expect(await ask('chapterGet', { input: { id: 7 } })).toBe('VALIDATION_FAILED: Invalid IPC input.')
+  expect(await ask('chapterYjsStageUpdate')).toMatch('CHAPTER_RECOVERY_REQUIRED')
   expect(await ask('projectUpdateMetadata')).toBe('UNKNOWN: Local data write failed.')
   expect(await ask('projectGet')).toBe('NOT_FOUND: There is no such novel.')
   const lines = warned.mock.calls.map(([line]) => String(line))
   expect(lines).toEqual([
+    expect.stringMatching(/^\[ipc\] .* channel=chapterGet field=id/),
+    expect.stringMatching(/^\[ipc\] .* channel=chapterYjsStageUpdate/),
     expect.stringMatching(/^\[ipc\] .*LocalDataWriteError.* channel=projectUpdateMetadata/),
   ])
-  expect(lines[0]).not.toContain('Ferry')
+  expect(lines.join()).not.toContain('Ferry')
   warned.mockRestore()
 })
 

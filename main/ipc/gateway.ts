@@ -58,7 +58,7 @@ export function answer<K extends RequestKey, Schema extends z.ZodType<RequestInp
 ): void {
   if (!Object.hasOwn(REQUESTS, channel)) throw new Error(`IPC channel is not allowlisted: ${channel}`)
   if (handlers.has(channel)) throw new Error(`The request ${channel} is answered twice.`)
-  handlers.set(channel, (event, input) => handler(parseIpcInput<Schema>(schema, input), event))
+  handlers.set(channel, (event, input) => handler(parseIpcInput<Schema>(channel, schema, input), event))
 }
 
 /** Takes every handler of the account that leaves; the next mount registers them anew. */
@@ -66,16 +66,28 @@ export function clearAccountIpcHandlers(): void {
   for (const channel of handlers.keys()) if (!HANDSHAKE_CHANNELS.includes(channel)) handlers.delete(channel)
 }
 
-function parseIpcInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {
+function parseIpcInput<Schema extends z.ZodType>(
+  channel: RequestKey,
+  schema: Schema,
+  input: unknown,
+): z.output<Schema> {
   const parsed = schema.safeParse(input)
   if (parsed.success) return parsed.data
   const issues = parsed.error.issues.map(({ path, message }) => ({ path: path.join('.'), message }))
   const [first] = parsed.error.issues
   const isTooLong = first?.code === 'too_big' && first.origin === 'string'
-  throw new AppIpcError('VALIDATION_FAILED', 'Invalid IPC input.', {
+  const refused = new AppIpcError('VALIDATION_FAILED', 'Invalid IPC input.', {
     issues,
     ...(isTooLong && { reason: 'too_long' satisfies RefusalReason, limit: Number(first.maximum) }),
   })
+  // Nothing that an author could mend: the page and the request disagree. Deeper names may be the author's own.
+  if (!isTooLong) {
+    const field = String(first?.path[0] ?? '')
+    warnErrorMetadata('[ipc] a page has sent what its request does not take', refused, {
+      ids: { channel, field },
+    })
+  }
+  throw refused
 }
 
 const ruleOf = (channel: string): RequestRule | undefined =>
@@ -88,6 +100,9 @@ export function mayInvokeAccountChannel(account: AccountRuntimeBoundary, channel
   return account.isAccessible || rule?.signedOut === true
 }
 
+/** Codes of failures that are nobody's decision and no rule: why it happened, only the log can say. */
+const FAULTS = ['UNKNOWN', 'SERVER', 'CHAPTER_RECOVERY_REQUIRED']
+
 /**
  * Answers one request of a page, in a fixed order of checks: who asks, for which account, whether the
  * channel may be used now, and afterwards whether the account is still the same. A failure leaves as an
@@ -99,7 +114,7 @@ export async function answerRequest(request: IncomingRequest, pageOrigin: string
     return await answerTrusted(request)
   } catch (error) {
     const record = sanitizeError(error)
-    if (record.code === 'UNKNOWN')
+    if (FAULTS.includes(record.code))
       warnErrorMetadata('[ipc] a request has failed', error, { ids: { channel: request.channel } })
     throw new Error(serializeIpcError(record))
   }

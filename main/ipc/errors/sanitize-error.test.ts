@@ -5,7 +5,7 @@ import { LocalDataWriteError } from '../../runtime/index.ts'
 import { AppIpcError, AuthorIpcError } from './app-errors.ts'
 import { sanitizeErrorDetails } from './details.ts'
 import { sanitizeErrorText } from './redact.ts'
-import { sanitizeError } from './sanitize-error.ts'
+import { sanitizeError, surfacingLedgerRefusals } from './sanitize-error.ts'
 
 const coded = (code: string) => Object.assign(new Error('内部说明'), { code })
 
@@ -89,6 +89,17 @@ test.each([
 ])('%s', (_name, error, record) => {
   expect(sanitizeError(error)).toEqual(record)
 })
+
+test.each([
+  [new Error('A plotline needs a name.'), 'VALIDATION_FAILED', { cause: 'A plotline needs a name.' }],
+  [coded('SQLITE_FULL'), 'UNKNOWN', { cause: '内部说明', storage: 'full' }],
+])(
+  'of a write to the story world, rules and the disk refuse in their own words: %s',
+  async (cause, code, details) => {
+    const refused = surfacingLedgerRefusals(() => Promise.reject(new LocalDataWriteError(cause)))
+    expect(await refused.catch(sanitizeError)).toMatchObject({ code, details })
+  },
+)
 
 test.each([
   ['Authorization: Bearer abc.def', 'Authorization: [redacted] [redacted]'],

@@ -123,9 +123,11 @@ export async function surfacingLedgerRefusals<T>(write: () => Promise<T>): Promi
     return await write()
   } catch (error) {
     if (!(error instanceof LocalDataWriteError) || !(error.cause instanceof Error)) throw error
-    // It says by itself what it refuses.
-    if (error.cause instanceof AppIpcError) throw error
+    // It says by itself what it refuses, and a database that can't be written to is no rule.
+    if (error.cause instanceof AppIpcError || isOfDatabase(error.cause)) throw error
     const cause = sanitizeErrorText(error.cause.message).slice(0, EXCERPT_LENGTH)
     throw new AppIpcError('VALIDATION_FAILED', IPC_ERROR_TOKENS.validation, { cause })
   }
 }
+
+const isOfDatabase = (cause: Error): boolean => 'code' in cause && String(cause.code).startsWith('SQLITE_')

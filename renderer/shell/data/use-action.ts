@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 import { useLatest } from '../../kit/index.ts'
-import { actionErrorKey, authorFacingText, describeRefusal } from '../errors/describe-error.ts'
+import { actionErrorKey, authorFacingText, describeRefusal, tellPageFault } from '../errors/describe-error.ts'
 import type { Language } from '../i18n/languages.ts'
 import type { MessageKey, MessageValues } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
@@ -30,6 +30,7 @@ export function useAction<Args extends unknown[], Result>(
       try {
         return await latest.current.perform(...args)
       } catch (thrown) {
+        tellPageFault(latest.current.failureKey, thrown)
         const key = actionErrorKey(thrown, latest.current.failureKey)
         setFailure(describeRefusal(thrown) ?? { key, text: authorFacingText(thrown) })
         return undefined

@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { DataKind } from '../../../shared/requests/index.ts'
+import { tellPageFault } from '../errors/describe-error.ts'
 import { quillVane } from '../quill-vane.ts'
 
 /** A subscription of the bridge that says: what you know may be old. */
@@ -96,6 +97,7 @@ async function loadNow(entry: Entry, fetchValue: () => Promise<unknown>): Promis
     // A newer answer is on its way, but until then this one is better than none.
     else if (entry.state.value === undefined) change(entry, { value })
   } catch (error) {
+    tellPageFault('a read', error)
     if (call === entry.latest) change(entry, { error, isLoading: false })
   }
 }

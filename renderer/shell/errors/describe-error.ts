@@ -112,3 +112,12 @@ export function actionErrorKey(error: unknown, fallback: MessageKey): MessageKey
   const { kind, messageKey } = describeIpcError(error)
   return kind === 'server' ? fallback : messageKey
 }
+
+/**
+ * The main process tells in its log what it could not do. Whatever else fails is a fault of the page, and while the author reads
+ * that something did not work, only the page's console can say why.
+ */
+export function tellPageFault(place: string, error: unknown): void {
+  const isToldElsewhere = error instanceof Error && ('code' in error || 'forAuthor' in error)
+  if (!isToldElsewhere) console.error(`[page] ${place} has failed`, error)
+}
