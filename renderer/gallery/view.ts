@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
+import { LANGUAGES } from '../../shared/text/index.ts'
 
 export const SCHEMES = ['system', 'light', 'dark'] as const
-export const LOCALES = ['en', 'zh-CN', 'ja-JP', 'ko-KR', 'vi-VN', 'th-TH'] as const
+export const LOCALES = LANGUAGES.map((language) => (language === 'en-US' ? 'en' : language))
 
 export type Scheme = (typeof SCHEMES)[number]
 export type Locale = (typeof LOCALES)[number]

@@ -2,6 +2,15 @@ import type { Language } from './languages.ts'
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
+const DECIMAL_POINTS: Record<Language, '.' | ','> = {
+  'zh-CN': '.',
+  'en-US': '.',
+  'ja-JP': '.',
+  'ko-KR': '.',
+  'vi-VN': ',',
+  'th-TH': '.',
+}
+
 /** The nearest readable size: whole up to kilobytes, with one decimal above. */
 export function formatBytes(bytes: number, lang: Language): string {
   let size = Number.isFinite(bytes) ? Math.max(bytes, 0) : 0
@@ -12,6 +21,5 @@ export function formatBytes(bytes: number, lang: Language): string {
   }
   if (unit < 2) return `${Math.round(size)} ${UNITS[unit]}`
   // Not through the platform's formatters: the first of them holds up the page for 25 ms.
-  const written = size.toFixed(1)
-  return `${lang === 'vi-VN' ? written.replace('.', ',') : written} ${UNITS[unit]}`
+  return `${size.toFixed(1).replace('.', DECIMAL_POINTS[lang])} ${UNITS[unit]}`
 }
