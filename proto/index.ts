@@ -3,14 +3,8 @@
  * code to `gen/`. Field numbers are given once and never used for anything else.
  */
 export { ErrorInfoSchema } from './gen/google/rpc/error_details_pb.ts'
-export {
-  IdentityService,
-  type AccountSummary,
-  type LinkedIdentity,
-  type Session,
-  type User,
-} from './gen/identity/v1/identity_pb.ts'
-export { LLMGatewayService, type ListModelsResponse, ListModelsResponseSchema } from './gen/llm/v1/llm_pb.ts'
+export { IdentityService, type Session, type User } from './gen/identity/v1/identity_pb.ts'
+export { LLMGatewayService, ListModelsResponseSchema } from './gen/llm/v1/llm_pb.ts'
 export {
   type MarketplaceSkill as MarketplaceSkillMessage,
   type MarketplaceSkillDetail as MarketplaceSkillDetailMessage,
@@ -18,7 +12,6 @@ export {
   SkillTakedownReason,
 } from './gen/marketplace/v1/marketplace_pb.ts'
 export {
-  type MetadataChange,
   MetadataFenceViolation_Kind,
   MetadataFenceViolationSchema,
   type MetadataOperation,
@@ -30,7 +23,6 @@ export {
 export {
   type BookCover as BookCoverMessage,
   type OfficialBook as OfficialBookMessage,
-  OfficialBookSchema,
   type OfficialDesign as OfficialDesignMessage,
   OfficialDesignSchema,
   type OfficialPair as OfficialPairMessage,
@@ -41,7 +33,6 @@ export {
 } from './gen/rankings/v1/rankings_pb.ts'
 export {
   type CompactedSnapshotHeader,
-  type PushChapterYjsUpdateRequest,
   type PushCompactedSnapshotRequest,
   SyncFenceViolationSchema,
   SyncService,

@@ -1,10 +1,2 @@
-export {
-  type Answer,
-  callOf,
-  type ChatMessage,
-  type ModelRequest,
-  type ModelScript,
-  resultOf,
-} from './script.ts'
-export type { AskedRequest } from './scripted-model.ts'
+export { type Answer, callOf, type ChatMessage, type ModelScript, resultOf } from './script.ts'
 export { type ModelServer, startModelServer } from './server.ts'

@@ -19,7 +19,7 @@ export interface GuardedFetch {
 }
 
 const networkFailed = () => new WebAccessPolicyError('NETWORK_FAILED', 'networkFailed')
-export const abortError = () => new DOMException('The operation was aborted.', 'AbortError')
+const abortError = () => new DOMException('The operation was aborted.', 'AbortError')
 
 export function createGuardedFetch({
   fetchImpl,

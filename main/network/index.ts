@@ -8,7 +8,6 @@ export {
   WebAccessPolicyError,
 } from './address-policy.ts'
 export {
-  abortError,
   closePublicFetch,
   createGuardedFetch,
   fetchPublicUrl,

@@ -12,7 +12,7 @@ import { forgetQuestions } from './patience.ts'
 import { answerHelpers } from './requests.ts'
 import { findByRun, isAtWork } from './store.ts'
 
-export { type HelperKind, registerHelperKind } from './kinds.ts'
+export { registerHelperKind } from './kinds.ts'
 
 /** A helper that has asked something goes on with the answer. */
 function waitsForAnswer(connection: Connection, runId: string): boolean {

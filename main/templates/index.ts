@@ -11,7 +11,6 @@ export {
   listTemplateNovels,
   readTemplatePlan,
   saveTemplatePlan,
-  type TemplatePlanInput,
   type TemplateWish,
 } from './applications/plans.ts'
 export { findApplication, type TemplateApplication } from './applications/rows.ts'

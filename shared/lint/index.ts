@@ -4,7 +4,6 @@ export type {
   LintConfig,
   LintParagraphInput,
   LintParagraphResult,
-  LintSeverity,
   LintViolation,
   SuppressionSnapshot,
 } from './engine/types.ts'

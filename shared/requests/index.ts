@@ -2,7 +2,7 @@
 export * from './account.ts'
 export * from './data-change.ts'
 export * from './error-record.ts'
-export { REFUSAL_REASONS, type RefusalReason } from './refusals.ts'
+export { type RefusalReason } from './refusals.ts'
 export { PUSHES, type PushKey, type RequestKey, type RequestRule, REQUESTS } from './table.ts'
 export type { RequestInput, RequestResult } from './types.ts'
 export type { UnsavedText } from './unsaved.ts'

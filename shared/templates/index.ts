@@ -2,7 +2,7 @@
 // the same functions, so what an author sees beforehand is what they get.
 export { fillDefaults, resolveTemplate } from './resolve.ts'
 export type { ResolvedStructure, ResolvedTemplate, TemplateSelections, TemplateValues } from './resolve.ts'
-export { namesOf, validateTemplateScaffold } from './checks.ts'
+export { validateTemplateScaffold } from './checks.ts'
 export { switchChoice } from './choices.ts'
 export * from './content.ts'
 export * from './faults.ts'

@@ -14,7 +14,6 @@ export {
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
 export {
   addGenerationAttemptUsage,
-  type GenerationAttempt,
   insertGenerationAttempt,
   settleGenerationAttempt,
 } from './generation-attempts.ts'

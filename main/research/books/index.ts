@@ -8,11 +8,5 @@ export {
   releaseRunImportMaterials,
 } from './held-texts.ts'
 export { getReferenceSource, listReferenceSources, writeReferenceRevision } from './library.ts'
-export {
-  type ReferencePassage,
-  readReferencePassage,
-  readTaskPassage,
-  readTaskSource,
-  type TaskSource,
-} from './passages.ts'
+export { readReferencePassage, readTaskPassage, readTaskSource, type TaskSource } from './passages.ts'
 export { clearReferenceStages } from './staging.ts'

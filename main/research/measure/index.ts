@@ -1,4 +1,3 @@
 // What the program itself counts in a book that was read, and whether a report quotes it word by word.
-export { type ReadSpan, type ReadUnit, readReportSourceMaterial } from './material.ts'
+export { type ReadUnit, readReportSourceMaterial } from './material.ts'
 export { measureReport } from './measure-in-thread.ts'
-export type { MeasuredReport } from './measure-worker.ts'

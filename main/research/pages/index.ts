@@ -1,3 +1,3 @@
 // Books that are read on the web, page by page.
-export { listLostPages, type WebPage } from './acquisition.ts'
+export { listLostPages } from './acquisition.ts'
 export { forgetReadPage, recordReadPage } from './record-page.ts'
