@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paragraphOf } from '../../../shared/document/index.ts'
+import type { UpdateChapterInput } from '../../../shared/novel/index.ts'
 import {
   type Connection,
   createEmptyAccountDatabase,
@@ -121,6 +122,18 @@ test('a new chapter is empty, has a volume and begins the day', () => {
   expect(getTodayGoal(connection, projectId, false, env)).not.toBeNull()
   expect(operations(first.id)).toEqual([['create', 1]])
   expect(() => createChapter(connection, { projectId: 'x' }, {}, env)).toThrow('NOT_FOUND')
+})
+
+test('a chapter keeps all that its author says of it', () => {
+  const { id, volumeId } = create('Ebb')
+  const said = {
+    title: 'Flow',
+    volumeId,
+    outlineSummary: 'The lamp goes out.',
+    estimatedWordCount: 900,
+    authorNote: 'Ask Ben.',
+  } satisfies Omit<Required<UpdateChapterInput>, 'id' | 'expectedVersion' | 'before'>
+  expect(updateChapter(connection, { id, ...said }, env)).toMatchObject(said)
 })
 
 test('a change raises the version once, and one that changes nothing never', () => {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { UpdateProjectInput } from '../../../shared/novel/index.ts'
 import { type Connection, createEmptyAccountDatabase, type Env, systemEnv } from '../../runtime/index.ts'
 import { markProjectOpened } from '../open-state/index.ts'
 import {
@@ -58,13 +59,17 @@ test('a new novel takes what it is given and fills in the rest', () => {
 test('metadata changes what it names, by its own rules', () => {
   const { id } = create('Tides')
   const lexicon = { mode: 'custom' as const, overrides: { 'crime:high': false } }
-  const change = { id, estimatedWordCount: 1234.5, submissionPlatform: 'qidian' as const }
-  expect(updateProjectMetadata(connection, { ...change, bannedLexiconConfig: lexicon }, env)).toMatchObject({
+  const said = {
     title: 'Tides',
+    description: 'Who took the letter?',
+    genre: '悬疑惊悚',
+    language: 'en-US',
     estimatedWordCount: 1235,
-    submissionPlatform: 'qidian',
+    submissionPlatform: 'qidian' as const,
     bannedLexiconConfig: lexicon,
-  })
+  } satisfies Omit<Required<UpdateProjectInput>, 'id' | 'before' | 'instructionsMarkdown'>
+  const change = { id, ...said, estimatedWordCount: 1234.5 }
+  expect(updateProjectMetadata(connection, change, env)).toMatchObject(said)
   expect(
     updateProjectMetadata(connection, { id, estimatedWordCount: -7, submissionPlatform: null }, env),
   ).toMatchObject({ estimatedWordCount: 0, submissionPlatform: null, bannedLexiconConfig: lexicon })

@@ -1,5 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import { MAX_PLOTLINE_MEANING_CHARS, MAX_PLOTLINE_STATE_CHARS } from '../../../shared/story/index.ts'
+import {
+  MAX_PLOTLINE_MEANING_CHARS,
+  MAX_PLOTLINE_STATE_CHARS,
+  type UpdatePlotlineInput,
+} from '../../../shared/story/index.ts'
 import {
   createChapter,
   createOutlineNode,
@@ -221,6 +225,23 @@ test('a chapter has one effect on a line; taken back, its promises go and its de
     '情节线效果的 meaning过长',
   )
   expect(() => move('none', 4)).toThrow('Plotline does not exist in the project: none')
+})
+
+test('a plotline keeps all that its author says of it', () => {
+  const end = createOutlineNode(connection, { projectId, title: 'End', nodeType: 'volume' }).id
+  const said = {
+    name: 'Feud',
+    priority: 2,
+    tags: ['old'],
+    intentSummary: 'Two families.',
+    expectedResolutionOutlineNodeId: end,
+    revealNotBeforeOutlineNodeId: end,
+    agentGuidance: 'Slowly.',
+    abandoned: true,
+  } satisfies Omit<Required<UpdatePlotlineInput>, 'id' | 'expectedVersion'>
+  const { id, version } = plotline('Quarrel')
+  const saved = updatePlotline(connection, { id, expectedVersion: version, ...said })
+  expect(saved).toMatchObject({ plotline: said })
 })
 
 test('nobody writes over a plotline that changed under their hands', () => {
