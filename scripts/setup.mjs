@@ -24,7 +24,9 @@ import { delimiter, dirname, join } from 'node:path'
 
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19)) {
-  console.error(`Larkspindle needs Node 20.19 or newer, and this is ${process.version}.`)
+  console.error(
+    `Larkspindle needs Node 20.19 or newer, and this is ${process.version}. Get one at https://nodejs.org.`,
+  )
   process.exit(1)
 }
 

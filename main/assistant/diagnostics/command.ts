@@ -49,7 +49,7 @@ const CONVERSATIONS = `
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
-  options: { 'data-dir': { type: 'string' } },
+  options: { 'data-dir': { type: 'string' }, help: { type: 'boolean' } },
 })
 const [command = 'list', name = '', more = ''] = positionals
 const folder = values['data-dir']
@@ -65,6 +65,7 @@ try {
 }
 
 async function answer(): Promise<string> {
+  if (values.help) return USAGE
   if (command === 'list') return list()
   if (command === 'stop') {
     for (const { control } of accounts) await control.disable()
