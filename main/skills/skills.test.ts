@@ -56,6 +56,7 @@ test('every shipped skill is there in both languages, styles wait for a novel, a
     expect(chinese.bodyMarkdown).not.toBe(english.bodyMarkdown)
     expect(getAgentSkillById(db, id, 'ko-KR')).toMatchObject({
       displayName: expect.stringMatching(/\p{Script=Hangul}/u),
+      description: expect.stringMatching(/\p{Script=Hangul}/u),
       bodyMarkdown: english.bodyMarkdown,
     })
   }

@@ -4,6 +4,7 @@ import type { Language } from '../../../shared/text/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { listReferenceRows, type ReferenceRow, toReference } from './references.ts'
 import {
+  descriptionOf,
   displayNameOf,
   findSkillRow,
   isFor,
@@ -87,7 +88,7 @@ export function listCommandSkills(
       skillId: row.id,
       name: row.name,
       displayName: displayNameOf(row, locale),
-      description: localized(locale, row.description, row.description_en),
+      description: descriptionOf(row, locale),
     })
   }
   return [...commands.values()].sort((one, other) => (one.name < other.name ? -1 : 1))

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/skills/index.ts'
 import type { Language } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import { shippedDescription } from '../shipped/descriptions.ts'
 import { shippedName } from '../shipped/names.ts'
 
 /** What the lists need of a skill: a row of `agent_skills` without its long texts. */
@@ -86,13 +87,24 @@ export const displayNameOf = (
   (row.source === 'built_in' && row.display_name_en !== null && locale && shippedName(row.name, locale)) ||
   localized(locale, row.display_name, row.display_name_en)
 
+/** The same for what it does. The assistant reads the skill's own description. */
+export const descriptionOf = (
+  row: Pick<SkillRow, 'name' | 'source' | 'description' | 'description_en'>,
+  locale: Language | undefined,
+): string =>
+  (row.source === 'built_in' &&
+    row.description_en !== null &&
+    locale &&
+    shippedDescription(row.name, locale)) ||
+  localized(locale, row.description, row.description_en)
+
 export function toSkillSummary(row: ListedSkillRow, locale?: Language): SkillSummary {
   const shareStatus = SHARE_STATUSES.find((status) => status === row.share_status)
   return {
     id: row.id,
     name: row.name,
     displayName: displayNameOf(row, locale),
-    description: localized(locale, row.description, row.description_en),
+    description: descriptionOf(row, locale),
     targetAgents: agentsOf(row),
     defaultEnabled: row.default_enabled === 1,
     enabled: row.enabled === 1,
