@@ -31,6 +31,7 @@ test.each([
   [1, '1 chapter'],
   [2, '2 chapters'],
   [0, '0 chapters'],
+  [1600, '1,600 chapters'],
   ['1,001', '1,001 chapters'],
 ])('a noun goes with its number: %s', (count, expected) => {
   const text = '{count} {count|chapter|chapters}'

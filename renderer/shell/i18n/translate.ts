@@ -66,6 +66,9 @@ export function translate(
   return interpolate(template, values, language)
 }
 
+/** How many there are, "1,600", and not which one it is, as in "Chapter 1600". */
+const AMOUNTS: ReadonlySet<string> = new Set(['count', 'total'])
+
 /**
  * Fills "{name}" with its value, and "{name|chapter|chapters}" with the word that goes with that number. A name without a
  * value stays as written.
@@ -80,9 +83,11 @@ export function interpolate(
     /\{(\w+)(?:\|([^|{}]*)\|([^|{}]*))?\}/g,
     (written, name: string, one?: string, more?: string) => {
       if (!Object.hasOwn(values, name)) return written
-      if (one === undefined || more === undefined) return String(values[name])
+      const value = values[name]
+      if (one === undefined || more === undefined)
+        return typeof value === 'number' && AMOUNTS.has(name) ? value.toLocaleString(language) : String(value)
       // A number that was written out, such as "2,154" or "4.5K", is never one.
-      return new Intl.PluralRules(language).select(Number(values[name])) === 'one' ? one : more
+      return new Intl.PluralRules(language).select(Number(value)) === 'one' ? one : more
     },
   )
 }

@@ -37,7 +37,11 @@ export function NovelHero({ project }: { project: ProjectRecord }) {
   const { ref, isTruncated } = useTruncation({ maxLines: isWhole ? 0 : SHOWN_LINES })
   const lengthOf = (count: number) =>
     t(lengthKey(language), {
-      count: count.toLocaleString(lang, { notation: 'compact', maximumFractionDigits: 1 }),
+      count: count.toLocaleString(lang, {
+        notation: 'compact',
+        maximumFractionDigits: 1,
+        useGrouping: 'always',
+      }),
     })
   return (
     <section aria-labelledby="novel-title" className="relative isolate flex gap-8 @max-[560px]:flex-col">

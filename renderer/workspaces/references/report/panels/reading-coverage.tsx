@@ -16,7 +16,11 @@ export function ReadingCoverage({ scope, chapters }: ReadingCoverageProps) {
   const [hovered, setHovered] = useState<CoverageCell>()
   const { cells, hasMore } = useMemo(() => coverageCells(scope, chapters), [scope, chapters])
   const { readPages, fullyReadChapters, readChapters, knownChapters, catalogComplete } = scope
-  const amount = scope.charactersRead.toLocaleString(lang, { notation: 'compact', maximumFractionDigits: 1 })
+  const amount = scope.charactersRead.toLocaleString(lang, {
+    notation: 'compact',
+    maximumFractionDigits: 1,
+    useGrouping: 'always',
+  })
   const summary =
     readPages === undefined
       ? t('reportReader.coverage', {
