@@ -53,7 +53,7 @@ export const composer = {
     'このモデルは画像を見られません。見られるモデルを選ぶか、画像を外してください。',
   'ai.assistant.composer.severalReferences':
     '1つのメッセージで参照できるのは、本・レポート・創作テンプレートそれぞれ1つまでです。余分な参照を外してください。',
-  'ai.assistant.attachments.older': '以前のファイル：{count}件',
+  'ai.assistant.attachments.older': '以前のファイル{count}件',
   'ai.assistant.composer.modelGone':
     'この会話で使っていたモデルはもうありません。下で別のモデルを選んでください。',
   'ai.assistant.composer.modelMissing':

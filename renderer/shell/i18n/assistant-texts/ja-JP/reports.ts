@@ -95,7 +95,7 @@ export const reports = {
   'reportReader.createPrompt':
     'このレポートの書き方を参考に、新しい作品を一緒に考えてください。人物も物語も世界も新しいものにします。',
   'reportReader.improveNovel': '作品を改善',
-  'reportReader.improveHint': 'レポートは作品についてのメッセージに入ります。送信するのはご自身です。',
+  'reportReader.improveHint': 'レポートは作品についてのメッセージに入ります。送信は確かめてからできます。',
   'reportReader.improveGoal': '改善したいこと',
   'reportReader.improvePlaceholder': '例：最初の 3 章で読者が離れてしまう。',
   'reportReader.improvePrompt':
@@ -131,7 +131,7 @@ export const reports = {
   'deconstruction.create.textGone': '本文はもうありません。選ぶとファイルをもう一度指定します',
   'deconstruction.create.chapters': '{count} 章',
   'deconstruction.create.focus': '知りたいこと',
-  'deconstruction.create.hint': '新しい会話の最初のメッセージを用意します。送信するのはご自身です。',
+  'deconstruction.create.hint': '新しい会話の最初のメッセージを用意します。送信は確かめてからできます。',
   'deconstruction.message.book': '書名：{title}',
   'deconstruction.message.author': '作者：{author}',
   'deconstruction.message.focus': '知りたいこと：{focus}',

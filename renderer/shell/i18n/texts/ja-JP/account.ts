@@ -6,6 +6,6 @@ export const account = {
   'account.storageUsedPercent': '{percent}%使用中',
   'account.storageWarn': 'クラウドの空き容量が残りわずかです。',
   'account.storageFull': 'クラウドの容量がいっぱいです。',
-  'account.uploadFailed': 'アップロードできなかった画像：{count}枚',
+  'account.uploadFailed': '画像{count}枚をアップロードできませんでした',
   'account.retry': '再試行',
 } satisfies Record<keyof typeof source, string>

@@ -64,7 +64,7 @@ export const common = {
   'common.creation.mode': '作成のしかた',
   'common.creation.ai': 'アシスタントと',
   'common.creation.manual': '自分で',
-  'common.creation.handoffHint': '次に、アシスタントへのメッセージに入ります。送信するのは自分です。',
+  'common.creation.handoffHint': 'アシスタントへのメッセージに入ります。送信は確かめてからできます。',
   'common.creation.continueWithAi': 'アシスタントに渡す',
   'common.footnotes': '脚注',
   'common.backToText': '本文に戻る',

@@ -31,5 +31,5 @@ export const editor = {
   'editor.find.replaceAll': 'すべて置換',
   'editor.find.wholeWords': '単語全体だけを検索',
   'editor.find.none': '見つかりません',
-  'editor.find.replaced': '置換した箇所：{count}件',
+  'editor.find.replaced': '{count}件を置換しました',
 } satisfies Record<keyof typeof source, string>

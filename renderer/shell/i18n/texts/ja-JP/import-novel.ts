@@ -16,7 +16,7 @@ export const importNovel = {
   'import.dialog.patternLabel': '見出しの形式（正規表現）',
   'import.dialog.patternPlaceholder': '^第.+夜',
   'import.dialog.patternHint': '「第十二章」のような見出しなら空欄のままにします。',
-  'import.dialog.detected': '見つかった章：{count}章',
+  'import.dialog.detected': '{count}章が見つかりました',
   'import.dialog.chapterTitle': '第{index}章のタイトル',
   'import.dialog.longChapter': '長すぎて入力が遅くなります',
   'import.dialog.mergePrevious': '前の章につなげる',

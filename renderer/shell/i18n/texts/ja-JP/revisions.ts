@@ -28,7 +28,7 @@ export const revisions = {
   'editor.proseDiff.prose': '変更箇所に印を付けた本文',
   'editor.proseDiff.nearby': '変更箇所のみ',
   'editor.proseDiff.full': '全文を表示',
-  'editor.proseDiff.hidden': '変更のない段落：{count}',
+  'editor.proseDiff.hidden': '変更のない{count}段落',
   'editor.proseDiff.blankLine': '空行',
   'editor.proseDiff.earlier': '元の文章',
 } satisfies Record<keyof typeof source, string>

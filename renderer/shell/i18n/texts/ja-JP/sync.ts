@@ -34,8 +34,8 @@ export const sync = {
     'クラウド同期に問題が起きました。自動でやり直します。文章はこのコンピューターに保存されています。',
   'dashboard.cloudSyncNudge.title': '別のコンピューターで続きを書く',
   'dashboard.cloudSyncNudge.body':
-    'クラウド同期をオンにすると、本棚の作品がアカウントに保存されます。ほかの場所でサインインすれば、止まった一文から書き続けられます。',
-  'dashboard.cloudSyncNudge.cloudTitle': 'クラウドにあるあなたの作品：{count}作',
+    'クラウド同期をオンにすると、本棚の作品がアカウントに保存されます。ほかの場所でサインインすれば、中断した文から書き続けられます。',
+  'dashboard.cloudSyncNudge.cloudTitle': 'クラウドにあなたの作品が{count}作あります',
   'dashboard.cloudSyncNudge.cloudBody': 'クラウド同期をオンにすると、ここで続きを書けます。',
   'dashboard.cloudSyncNudge.enable': 'クラウド同期をオンにする',
   'dashboard.cloudSyncNudge.enabling': 'オンにしています…',
@@ -56,7 +56,7 @@ export const sync = {
   'sync.restore.action': '取り戻す',
   'sync.restore.done':
     'アカウントにある作品は、すべてこのコンピューターにあります。確認した章：{chapters}、新しい項目と変わった項目：{rows}。',
-  'sync.restore.partly': '本文を取得できなかった章：{count}。もう一度お試しください。',
+  'sync.restore.partly': '{count}章の本文を取得できませんでした。もう一度お試しください。',
   'sync.restore.failed': 'クラウドから作品を取り戻せませんでした。もう一度お試しください。',
   'sync.cleanup.title': 'クラウドでまだ削除されていないもの',
   'sync.cleanup.queued': '待機中',
