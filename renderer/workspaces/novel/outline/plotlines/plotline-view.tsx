@@ -136,6 +136,8 @@ function linksByPlotline(links: readonly PlotlineAssetLink[]): ReadonlyMap<strin
 
 /** Any closer, and one name would cover the next. */
 const LABEL_ROOM = 18
+/** Behind it stands the number of the last chapter. */
+const END_OF_LABELS = 94
 
 /** Above the threads: where volumes begin, and how far the book is written. */
 function AxisLabels({ axis, language }: { axis: StoryAxis; language: string }) {
@@ -144,16 +146,21 @@ function AxisLabels({ axis, language }: { axis: StoryAxis; language: string }) {
       aria-hidden="true"
       className="relative h-5 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums @max-[760px]:hidden"
     >
-      {labelled(axis).map(({ id, title, from }) => (
-        <span
-          key={id}
-          lang={language}
-          className="manuscript absolute max-w-[18%] truncate"
-          style={{ insetInlineStart: `${axis.placeOf(from)}%` }}
-        >
-          {title}
-        </span>
-      ))}
+      {labelled(axis).map(({ id, title, from }, index, shown) => {
+        const place = axis.placeOf(from)
+        const next = shown[index + 1]
+        const end = next ? axis.placeOf(next.from) : END_OF_LABELS
+        return (
+          <span
+            key={id}
+            lang={language}
+            className="manuscript absolute truncate pe-2"
+            style={{ insetInlineStart: `${place}%`, maxWidth: `${end - place}%` }}
+          >
+            {title}
+          </span>
+        )
+      })}
       <span className="absolute end-0 text-(--color-text-accent)">{axis.end}</span>
     </div>
   )
@@ -166,7 +173,7 @@ function labelled({ volumes, placeOf }: StoryAxis): StoryAxis['volumes'] {
     const place = placeOf(volume.from)
     const last = shown.at(-1)
     const isFree = !last || place - placeOf(last.from) >= LABEL_ROOM
-    if (isFree && place <= 100 - LABEL_ROOM / 2) shown.push(volume)
+    if (isFree && place <= END_OF_LABELS - LABEL_ROOM / 2) shown.push(volume)
   }
   return shown
 }
