@@ -86,7 +86,10 @@ export function AssetDetailView({
       {children}
       <MetadataList
         rows={[
-          [t('assets.detail.relatedChapters'), asset.chapterMentionCount],
+          [
+            t('assets.detail.relatedChapters'),
+            t('assets.volumeOutline.chapterCount', { count: asset.chapterMentionCount }),
+          ],
           [t('assets.detail.relatedAssets'), asset.relationCount],
           [t('assets.detail.updatedLabel'), formatFriendlyDate(asset.updatedAt, t, now)],
         ]}

@@ -32,7 +32,8 @@ export function DeletedChapters({ trash, open, isBusy, onOpen, onRestore }: Dele
               key={copy.id}
               picture={<Icon icon={FileText} />}
               name={copy.title}
-              about={<NovelTitle title={novelOf(trash, copy.projectId)?.title} />}
+              language={novelOf(trash, copy.projectId)?.language}
+              about={<NovelTitle novel={novelOf(trash, copy.projectId)} />}
               end={<DaysLeft until={copy.expiresAt} />}
               isOpen={copy === open}
               onOpen={() => onOpen(copy.id)}

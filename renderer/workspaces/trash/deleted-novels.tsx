@@ -57,6 +57,7 @@ export function DeletedNovels({ trash: { novels, refresh } }: { trash: Trash }) 
               key={novel.id}
               picture={<BookCover {...novel} seed={novel.id} size="modal" />}
               name={novel.title}
+              language={novel.language}
               about={day.format(novel.deletedAt)}
               end={novel.expiresAt !== null && <DaysLeft until={novel.expiresAt} />}
               actions={

@@ -27,10 +27,11 @@ export function DeletedVolumes({ trash, isBusy, onRestore }: DeletedVolumesProps
           key={volume.id}
           picture={<Icon icon={Folder} />}
           name={volume.title}
+          language={novelOf(trash, volume.projectId)?.language}
           note={t('trash.chapterCount', { count: volume.chapterCount })}
           about={
             volume.canRestore ? (
-              <NovelTitle title={novelOf(trash, volume.projectId)?.title} />
+              <NovelTitle novel={novelOf(trash, volume.projectId)} />
             ) : (
               t('trash.volumeInParts')
             )

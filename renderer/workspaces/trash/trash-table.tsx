@@ -55,6 +55,8 @@ export const TrashPages = ({ page, hasNextPage, setPage }: Pages) =>
 interface TrashRowProps {
   picture: ReactNode
   name: string
+  /** Of the novel that the name is from. */
+  language?: string | undefined
   /** After the name. */
   note?: string
   about: ReactNode
@@ -65,7 +67,17 @@ interface TrashRowProps {
   onOpen?: () => void
 }
 
-export function TrashRow({ picture, name, note, about, end, actions, isOpen, onOpen }: TrashRowProps) {
+export function TrashRow({
+  picture,
+  name,
+  language,
+  note,
+  about,
+  end,
+  actions,
+  isOpen,
+  onOpen,
+}: TrashRowProps) {
   return (
     <li
       aria-current={isOpen || undefined}
@@ -81,13 +93,16 @@ export function TrashRow({ picture, name, note, about, end, actions, isOpen, onO
         {onOpen ? (
           <button
             type="button"
+            lang={language}
             onClick={onOpen}
             className="manuscript max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
           >
             {name}
           </button>
         ) : (
-          <span className="manuscript font-semibold">{name}</span>
+          <span lang={language} className="manuscript font-semibold">
+            {name}
+          </span>
         )}
         {note && (
           <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
@@ -119,9 +134,14 @@ export function DaysLeft({ until }: { until: number }) {
 }
 
 /** Of the novel from which something was deleted, if it is still known. */
-export function NovelTitle({ title }: { title: string | undefined }) {
+export function NovelTitle({ novel }: { novel: { title: string; language: string } | undefined }) {
   const { t } = useTranslation()
-  return title === undefined ? t('trash.goneNovel') : <span className="manuscript">{title}</span>
+  if (!novel) return t('trash.goneNovel')
+  return (
+    <span lang={novel.language} className="manuscript">
+      {novel.title}
+    </span>
+  )
 }
 
 export function RestoreButton({ isDisabled, onClick }: { isDisabled: boolean; onClick: () => void }) {

@@ -158,7 +158,10 @@ function AssetTableRow({
           <span className="min-w-0">
             <AssetNameButton name={name} language={language} onOpen={() => onRowClick(id)} />
             {sourceLabel && (
-              <span className="block truncate text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
+              <span
+                lang={language}
+                className="block truncate text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)"
+              >
                 {sourceLabel}
               </span>
             )}
@@ -184,7 +187,7 @@ function AssetTableRow({
       </TableCell>
       <TableCell className="@max-[960px]:hidden">
         {tags.length > 0 ? (
-          <span className="flex items-center gap-1">
+          <span lang={language} className="flex items-center gap-1">
             <DetailTags isOneLine tags={tags.slice(0, SHOWN_TAGS)} />
             {tags.length > SHOWN_TAGS && <span className="shrink-0">+{tags.length - SHOWN_TAGS}</span>}
           </span>

@@ -79,7 +79,11 @@ function GroupedAssetRow({
         )}
         {(sourceLabel || recentChapterTitle.trim()) && (
           <p className="flex items-center gap-3 text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
-            {sourceLabel && <span className="truncate">{sourceLabel}</span>}
+            {sourceLabel && (
+              <span lang={language} className="truncate">
+                {sourceLabel}
+              </span>
+            )}
             {recentChapterTitle.trim() && (
               <span className="flex min-w-0 items-center gap-1">
                 <Icon icon={FileText} size="xsm" />

@@ -59,12 +59,15 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
     openProject({ projectId, destination: 'writing', chapterId: resume.target.chapterId })
   }
   const chapter = resume && { orderIndex: resume.chapterOrder, title: resume.target.title }
+  // Without a title it stands in its place.
+  const number = chapter?.title && chapterNumber(chapter, t)
   return (
     <div className="flex min-w-0 flex-col items-start">
       <Text type="supporting" className="max-w-full truncate">
-        {resume
-          ? [resume.volumeTitle, chapter?.title && chapterNumber(chapter, t)].filter(Boolean).join(' · ')
-          : resume === null && t('dashboard.continue.noChapter')}
+        {resume?.volumeTitle && <span lang={project.language}>{resume.volumeTitle}</span>}
+        {resume?.volumeTitle && number && ' · '}
+        {number}
+        {resume === null && t('dashboard.continue.noChapter')}
       </Text>
       <Heading level={1} lang={project.language} className="manuscript mt-1 line-clamp-2 wrap-anywhere">
         {chapter ? chapter.title || chapterNumber(chapter, t) : project.title}

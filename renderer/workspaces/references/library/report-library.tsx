@@ -179,9 +179,13 @@ function ReportCard({ entry }: { entry: ResearchLibraryEntry }) {
             </span>
           )}
           <span className="mt-1 block truncate text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-            {[author, genre, official ? t('official.reports.one') : formatFriendlyDate(updatedAt, t, now)]
-              .filter(Boolean)
-              .join(' · ')}
+            {(author || genre) && (
+              <>
+                <span lang={language}>{[author, genre].filter(Boolean).join(' · ')}</span>
+                {' · '}
+              </>
+            )}
+            {official ? t('official.reports.one') : formatFriendlyDate(updatedAt, t, now)}
           </span>
         </span>
       </Link>
