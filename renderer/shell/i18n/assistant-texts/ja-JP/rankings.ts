@@ -19,7 +19,7 @@ export const rankings = {
   'rankings.again': 'もう一度分析',
   'rankings.research': '分析',
   'rankings.mine': '自分のレポート {count}',
-  'rankings.officialScope': '公式レポート：{language}、{known} 章中 {read} 章',
+  'rankings.officialScope': '公式レポート：{language}、{known}章中{read}章',
   'rankings.back': 'ランキングに戻る',
   'rankings.defaultFocus': '読者が読み続けたくなる理由',
 } satisfies Record<keyof typeof source, string>

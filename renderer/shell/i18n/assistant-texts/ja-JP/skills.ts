@@ -13,7 +13,7 @@ export const skills = {
   'settings.skills.refused.noTrigger':
     'アシスタントに使いどきを任せるか、スラッシュコマンドで始められるようにしてください。',
   'settings.skills.refused.budgetFull':
-    '有効なスキルが多すぎます。説明は合計 {budgetChars} 文字までで、{usedChars} 文字が使用済み、このスキルには {candidateChars} 文字必要です。ほかのスキルを無効にするか、説明を短くしてください。',
+    '有効なスキルが多すぎます。説明は合計{budgetChars}文字までで、{usedChars}文字が使用済み、このスキルには{candidateChars}文字必要です。ほかのスキルを無効にするか、説明を短くしてください。',
   'settings.skills.refused.catalogueFull':
     'スキルがいっぱいです（{count}/{cap}）。先に一つ削除してください。',
   'settings.skills.refused.notOwn': '適用先を変えられるのは自分のスキルだけです。',
@@ -51,7 +51,7 @@ export const skills = {
     'スキルの内容を読み込めませんでした。しばらくしてからもう一度お試しください。',
   'novel.settings.skills.notBindable': 'この作品ではこのスキルを使えません。',
   'novel.settings.skills.budgetBlocked':
-    '空きがありません。スキルの説明は合計 {budget} 文字までで、{used} 文字が使用済み、このスキルには {need} 文字必要です。ほかのスキルを無効にしてください。',
+    '空きがありません。スキルの説明は合計{budget}文字までで、{used}文字が使用済み、このスキルには{need}文字必要です。ほかのスキルを無効にしてください。',
   'novel.settings.skills.bindFailed':
     'このスキルを使うようにできませんでした。しばらくしてからもう一度お試しください。',
   'novel.settings.skills.unbindFailed':
@@ -80,7 +80,7 @@ export const skills = {
   'settings.skills.contentSync.oversized': '長すぎて同期できません。このコンピューターに保存されています。',
   'settings.skills.contentSync.blocked': 'クラウドが受け付けません。このコンピューターに保存されています。',
   'settings.skills.contentSync.conflict':
-    '2 台のコンピューターで違う内容に変更されました。ゴミ箱でどちらかを選んでください。',
+    '2台のコンピューターで違う内容に変更されました。ゴミ箱でどちらかを選んでください。',
   'settings.skills.contentSync.waiting': 'まだクラウドから届いていません。',
   'settings.skills.contentSync.pending': 'まだ同期されていません',
   'settings.skills.takedown.statusLabel': '公開停止',
