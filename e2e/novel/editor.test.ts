@@ -51,6 +51,17 @@ test('Chinese is written through an input method, and taken back one composition
   await expect.poll(paragraphs).toEqual(['夜色', '潮'])
 })
 
+test('an undo in the middle of a composition leaves the letters, and what is typed next, where they are', async () => {
+  await open('输入')
+  const { keyboard } = program.page
+  await keyboard.press('Control+a')
+  await compose(program.page, 'chao', '潮', () => keyboard.press('Control+z'))
+  await keyboard.type('水退去。')
+  await compose(program.page, 'ye', '夜')
+  await keyboard.type('深了。')
+  await expect.poll(paragraphs).toEqual(['潮水退去。夜深了。'])
+})
+
 test('a deleted page can be taken back after a look at another chapter', async () => {
   await open('撤销')
   const { keyboard } = program.page

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { QuillVaneApi } from '../../bridge/api.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -160,6 +161,24 @@ test('a chapter that is deleted in one window can still be read and copied in th
   await other.getByText(/deleted elsewhere/i).waitFor({ state: 'detached' })
   await expect.poll(() => prose(other).getAttribute('contenteditable')).toBe('true')
   expect(await prose(other).textContent()).toContain('Second. Here.')
+
+  // One that comes from the trash is another chapter, and its author is still at the same place.
+  await prose(other).press('Control+End')
+  await other.keyboard.type(' To be')
+  const deleteSaved = async (api: QuillVaneApi) => {
+    const [novel] = await api.listProjects()
+    const { id } = (await api.listChapters({ projectId: novel!.id })).find(
+      ({ title }) => title === 'After the ebb',
+    )!
+    const isSaved = (await api.getChapter({ id }))?.plainText.endsWith('To be')
+    return isSaved && api.deleteChapter({ id }).then(() => true)
+  }
+  await expect.poll(() => program.ask(deleteSaved)).toBe(true)
+  await other.getByText(/deleted elsewhere/i).waitFor()
+  await button('Restore', other).click()
+  await expect.poll(() => prose(other).getAttribute('contenteditable')).toBe('true')
+  await other.keyboard.type(' continued.')
+  await expect.poll(() => prose(other).textContent()).toMatch(/To be continued\.$/)
 })
 
 test('of a new character an open writing room reads what shows characters, and nothing else', async () => {

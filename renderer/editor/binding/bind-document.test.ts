@@ -302,6 +302,21 @@ test('an undo takes back a whole composition, however long its author has looked
   expect(text()).toBe('夜')
 })
 
+test('a word that is deleted as soon as it is written comes back with one undo', () => {
+  const { editor, edit, text } = openEditor()
+  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('夜色'))))
+  const words = () => $getRoot().getFirstDescendant() as TextNode
+  edit(() => $getRoot().selectEnd().insertText('渐深'))
+  edit(() => void words().spliceText(3, 1, ''))
+  edit(() => void words().spliceText(2, 1, ''))
+  edit(() => $getRoot().selectEnd().insertText('沉'))
+  for (const left of ['夜色渐深', '']) {
+    editor.dispatchCommand(UNDO_COMMAND, undefined)
+    edit(nothing)
+    expect(text()).toBe(left)
+  }
+})
+
 test('pasted text is a step of its own, between what is typed before it and after it', async () => {
   const { editor, edit, text } = openEditor()
   edit(() => $getRoot().append($createParagraphNode().append($createTextNode('夜色'))))

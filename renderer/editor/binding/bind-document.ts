@@ -153,6 +153,8 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     editor.dispatchCommand(CONNECTED_COMMAND, status === 'connected')
   }
   const onCommand = (move: () => void) => () => {
+    // It would take the letters from the input method, which goes on with them, and lose what is typed next.
+    if (editor.isComposing()) return true
     const updates: Uint8Array[] = []
     const note = (update: Uint8Array) => updates.push(update)
     doc.on('update', note)
@@ -174,7 +176,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
       onCommand(() => undoManager.redo()),
       COMMAND_PRIORITY_EDITOR,
     ),
-    // It would take the letters from the input method, and perhaps the paragraph that they stand in.
+    // What others write would take the letters from the input method, and perhaps the paragraph that they stand in.
     editor.registerCommand(
       COMPOSITION_START_COMMAND,
       () => {

@@ -8,8 +8,18 @@ const STEP_MS = 3000
  * is the origin of their changes, `ownIds` the ids under which they have written.
  */
 export function createHistory(body: Y.XmlText, author: unknown, ownIds: ReadonlySet<number>): Y.UndoManager {
+  let isTakingAway = false
   const undoManager = new Y.UndoManager(body, {
     trackedOrigins: new Set([author]),
+    // Words that are written and deleted in one step could never be got back.
+    captureTransaction: ({ origin, deleteSet }) => {
+      if (origin !== author) return true
+      const takesAway = deleteSet.clients.size > 0
+      // A composition is one step, whatever becomes of its letters.
+      if (takesAway && !isTakingAway && undoManager.captureTimeout !== Infinity) undoManager.stopCapturing()
+      isTakingAway = takesAway
+      return true
+    },
     // A paragraph of the author's in which someone else has written keeps what makes it one.
     deleteFilter: ({ content, parent, parentSub }) => {
       const block = parentSub === null ? content instanceof Y.ContentType && content.type : parent

@@ -11,6 +11,7 @@ import {
   BEFORE_INPUT_COMMAND,
   COMMAND_PRIORITY_HIGH,
   CONTROLLED_TEXT_INSERTION_COMMAND,
+  DROP_COMMAND,
   type ElementNode,
   FOCUS_COMMAND,
   FORMAT_ELEMENT_COMMAND,
@@ -26,7 +27,7 @@ import {
   SKIP_SCROLL_INTO_VIEW_TAG,
 } from 'lexical'
 import { undoManagerOf } from '../binding/bind-document.ts'
-import { hasScenes, readTransferredText } from './transferred-text.ts'
+import { hasScenes, isFromOtherEditor, readTransferredText } from './transferred-text.ts'
 import { registerWrittenLines } from './written-lines.ts'
 
 /** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
@@ -64,6 +65,13 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
         if (transfer) editor.update(() => $insertTransferred(editor, transfer))
         return true
       },
+      COMMAND_PRIORITY_HIGH,
+    ),
+    // The editor would take in what comes from another one of its kind, such as a message, with its form. The browser hands
+    // over the words alone.
+    editor.registerCommand(
+      DROP_COMMAND,
+      ({ dataTransfer }) => dataTransfer !== null && isFromOtherEditor(editor, dataTransfer),
       COMMAND_PRIORITY_HIGH,
     ),
     // Whoever drags words out of the chapter, into a note or a message, wants them there as well.

@@ -1,3 +1,4 @@
+import type { LexicalEditor } from 'lexical'
 import { BODY_BINDING } from '../../../shared/document/index.ts'
 import { hasSceneBreaks } from '../../../shared/text/index.ts'
 
@@ -18,6 +19,12 @@ export function hasScenes(transfer: DataTransfer): boolean {
   if (nodes === '') return false
   const { namespace } = JSON.parse(nodes) as { namespace?: string }
   return namespace === BODY_BINDING || hasSceneBreaks(readTransferredText(transfer))
+}
+
+/** Whether a drag began in another editor of this page. Each notes its own name in what it hands over. */
+export function isFromOtherEditor(editor: LexicalEditor, transfer: DataTransfer): boolean {
+  const source = transfer.getData('application/x-lexical-drag')
+  return source !== '' && (JSON.parse(source) as { editorKey?: string }).editorKey !== editor.getKey()
 }
 
 /** A line for every block of the page. */

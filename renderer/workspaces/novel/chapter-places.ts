@@ -9,9 +9,15 @@ export function recallPlace({ chapterId, paragraphIndex }: CursorPosition): void
   if (!places.has(chapterId)) places.set(chapterId, paragraphIndex)
 }
 
+/** What chapters that came back from the trash were called before. */
+const formerIds = new Map<string, string>()
+
+/** Whoever brings back the chapter that they are in goes on where they are. */
+export const noteRestored = (chapterId: string, formerId: string) => void formerIds.set(chapterId, formerId)
+
 /** Where to go on in a chapter that opens: where the author was led, else where they last were. */
 export const findPlace = (chapterId: string): number | MentionJumpHint | undefined =>
-  takePlaceNote(chapterId) ?? places.get(chapterId)
+  takePlaceNote(chapterId) ?? places.get(chapterId) ?? places.get(formerIds.get(chapterId) ?? '')
 
 /** The place that was stored last. */
 let stored = ''

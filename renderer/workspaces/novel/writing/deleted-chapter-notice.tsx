@@ -7,6 +7,7 @@ import {
   useMissingNovel,
   useTranslation,
 } from '../../../shell/index.ts'
+import { noteRestored } from '../chapter-places.ts'
 
 interface DeletedChapterNoticeProps {
   projectId: string
@@ -20,6 +21,7 @@ export function DeletedChapterNotice({ projectId, chapterId, onRestored }: Delet
   const { t } = useTranslation()
   const restoring = useAction(async () => {
     const restored = await quillVane.restoreChapterRecovery({ id: chapterId })
+    noteRestored(restored.chapterId, chapterId)
     await onRestored(restored.chapterId)
   }, 'trash.recoveryRestoreFailed')
   // That is said of the whole novel then, and nothing can be restored.
