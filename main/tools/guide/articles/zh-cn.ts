@@ -77,7 +77,7 @@ export const zhCN: Articles = [
       {
         id: 'chapters',
         title: '章节与分卷',
-        intro: '章节列在正文旁边，按分卷排列。',
+        intro: '章节列在正文旁边，按分卷排列。同一卷里的章节顺序不能调整。',
         steps: [
           '点列表上方的{editor.tree.newChapter}或{editor.tree.newVolume}。',
           '要改标题、分卷或大纲：把指针移到章节上，打开菜单，选{editor.tree.editChapter}。',
