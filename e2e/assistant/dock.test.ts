@@ -165,6 +165,24 @@ test('a new plan opens where nothing else is in front, and counts what is writte
   await dock(page).getByRole('heading', { name: 'Writing plan for chapter 1' }).waitFor()
   await dock(page).getByText('The line rings.').waitFor()
   await dock(page).getByText('1 of 1 written').waitFor()
+
+  // The tab goes on with the next one, however it was opened, and leaves in front what is read there.
+  await log(page).getByRole('button', { name: 'Open beside: Writing plan' }).click()
+  await log(page).getByRole('button', { name: 'Open beside: Ebb' }).last().click()
+  await dock(page).getByText('It rings.').waitFor()
+  const later = { $result: 'list_chapters.items.1.ref' }
+  const next = { ...plan, chapters: [{ chapter: later, beats: ['It falls silent'] }] }
+  await talk.send(
+    'Plan it anew',
+    { calls: [{ name: 'list_chapters', args: {} }] },
+    { calls: [{ name: 'read_scene_state', args: { chapter: later } }] },
+    { calls: [{ name: 'manage_chapter_plans', args: next }] },
+    { text: ['Planned.'] },
+  )
+  await log(page).getByText('Planned.').waitFor()
+  expect(await dock(page).getByText('It rings.').isVisible()).toBe(true)
+  await dock(page).getByRole('button', { name: 'Writing plan', exact: true }).click()
+  await dock(page).getByText('It falls silent').waitFor()
 })
 
 test('a new conversation names chapters as they are called now, and its novel again once that is restored', async () => {

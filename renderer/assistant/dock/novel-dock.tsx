@@ -194,16 +194,23 @@ function StripTab({ sessionId, tab: { id, ref }, number, isActive, onClose }: St
 /** Once for each plan, whatever window or conversation it is looked at from. */
 const shownPlans = new Set<string>()
 
-/** A plan that has just been made opens by itself, unless the author looks at something else. */
+/**
+ * A plan that has just been made opens by itself. While the author looks at something else it stays behind that, in the tab
+ * that an earlier one may have.
+ */
 function useNewPlanInFront(sessionId: string): void {
   const { projection, arrival } = useActivePlan(sessionId)
-  const { activeTabId } = useDockTabs(sessionId)
-  const openArtifactTab = useDockStore((dock) => dock.openArtifactTab)
+  const { tabs, activeTabId } = useDockTabs(sessionId)
+  const { openArtifactTab, focusArtifactTab } = useDockStore.getState()
   const batchId = projection?.batchId === arrival ? arrival : null
   useEffect(() => {
     if (batchId === null || shownPlans.has(batchId)) return
     shownPlans.add(batchId)
     const plan: PlanRef = { kind: 'plan', id: sessionId, batchId }
-    if (activeTabId === null || activeTabId === tabKey(plan)) openArtifactTab(sessionId, plan)
-  }, [batchId, activeTabId, sessionId, openArtifactTab])
+    const id = tabKey(plan)
+    const isElsewhere = activeTabId !== null && activeTabId !== id
+    if (isElsewhere && !tabs.some((tab) => tab.id === id)) return
+    openArtifactTab(sessionId, plan)
+    if (isElsewhere) focusArtifactTab(sessionId, activeTabId)
+  }, [batchId, tabs, activeTabId, sessionId, openArtifactTab, focusArtifactTab])
 }

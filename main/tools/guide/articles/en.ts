@@ -82,7 +82,8 @@ export const en: Articles = [
       {
         id: 'chapters',
         title: 'Chapters and volumes',
-        intro: 'Chapters stand in the list beside the prose, under their volumes. Within one, their order can’t be changed.',
+        intro:
+          'Chapters stand in the list beside the prose, under their volumes. Within one, their order can’t be changed.',
         steps: [
           'Press {editor.tree.newChapter} or {editor.tree.newVolume} above the list.',
           'To change a title, a volume or an outline, point at the chapter, open its menu and choose {editor.tree.editChapter}.',
