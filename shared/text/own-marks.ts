@@ -9,6 +9,12 @@ export function withMarksOf(written: string, around: string): string {
   return withQuotesOf(isHalfWidth ? plain : withWideMarks(plain), (sign) => around.includes(sign))
 }
 
+/** So much of a text that `withMarksOf` sets the same signs by it. */
+export const marksOf = (text: string): string =>
+  Array.from(`*"'“„‘’「`)
+    .filter((sign) => text.includes(sign))
+    .join('') + (HALF_WIDTH.test(text) ? '字,' : '')
+
 /** Where the words stay, a change is one of signs and gaps, and these are meant. */
 export const hasSameWords = (one: string, other: string): boolean => lettersOf(one) === lettersOf(other)
 

@@ -1,9 +1,15 @@
 import { keepSceneBreaks } from '../../../shared/text/index.ts'
 import { type ChangePreview, DocumentError } from '../../assistant/calls/index.ts'
 import type { AnchorStrategy } from './edits/anchors.ts'
-import { applyDocumentEdits, assertFits, type DocumentEdit, type Replacement } from './edits/edits.ts'
+import {
+  applyDocumentEdits,
+  assertFits,
+  type DocumentEdit,
+  type Passage,
+  type Replacement,
+} from './edits/edits.ts'
 import { normalizeEscapedProse } from './edits/escapes.ts'
-import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
+import type { DocumentEntry, DocumentFamily, DocumentText, TextSetting } from './family.ts'
 import type { DocumentQuery } from './locators.ts'
 
 /** The whole text anew, some passages of it, or more behind its end. */
@@ -11,7 +17,7 @@ export type Change = { content: string } | { edits: DocumentEdit[] } | { added: 
 export type WriteInput = DocumentQuery & Change
 
 /** What the author decides on, and what is written: worked out once, from the text as it was then. */
-export interface PreparedWrite extends DocumentEntry {
+export interface PreparedWrite extends DocumentEntry, TextSetting {
   revision: string
   /** What goes, as it stood there; of a whole text it is everything. */
   passages: string[]
@@ -33,10 +39,11 @@ export interface ChangedText {
 export function changedAsJudged(
   now: DocumentText,
   change: Change,
-  { revision, passages }: Pick<PreparedWrite, 'revision' | 'passages'>,
+  prepared: Pick<PreparedWrite, 'revision' | 'passages'> & TextSetting,
   family: DocumentFamily,
 ): ChangedText {
-  const after = changed(now.text, change, family)
+  const { revision, passages } = prepared
+  const after = changed(now.text, change, family, prepared)
   const stands = passagesOf(now.text, after).every((passage, index) => passage === passages[index])
   if (now.revision === revision || (!('content' in change) && stands)) return after
   throw new DocumentError('CONFLICT', 'The document changed after review.')
@@ -48,18 +55,21 @@ export const passagesOf = (text: string, { replaced }: ChangedText): string[] =>
 export function changed(
   text: string,
   change: Change,
-  { format: { maxChars }, mend }: DocumentFamily,
+  { format: { maxChars }, mend: mendBy }: DocumentFamily,
+  setting: TextSetting,
 ): ChangedText {
+  const mend = (written: string, replaced: Passage, whole: string) =>
+    mendBy?.(written, replaced, whole, setting) ?? written
   if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
   if ('added' in change) {
     const end = text.length
-    const mended = mend?.(change.added, { start: end, end }, text) ?? change.added
+    const mended = mend(change.added, { start: end, end }, text)
     const newText = gapBefore(change.added, text) + withoutLeadingBreaks(mended).trimEnd()
     assertFits(text + newText, maxChars)
     return { text: text + newText, replaced: [{ start: end, end, newText }] }
   }
   assertFits(change.content, maxChars)
-  return { text: mend?.(change.content, { start: 0, end: text.length }, text) ?? change.content }
+  return { text: mend(change.content, { start: 0, end: text.length }, text) }
 }
 
 export const withoutLeadingBreaks = (text: string): string => text.replace(/^(?:[^\S\n]*\n)+/, '')

@@ -38,11 +38,15 @@ export interface DocumentFamily {
    * Takes back how a model sets a text where the author's own does without. `replaced` is what goes for it, `whole` the
    * text that this stands in.
    */
-  mend?: (written: string, replaced: Passage, whole: string) => string
+  mend?: (written: string, replaced: Passage, whole: string, setting: TextSetting) => string
+  /** The signs that a text takes on which has none yet: those of what stands beside it. */
+  marksBeside?: (connection: Connection, path: string) => string
   /** Refuses what can't be saved, before the author is asked. Absent: any text can. */
   check?: (connection: Connection, scope: ToolScope, path: string, text: string) => void
   /** Absent: nobody writes these by name. */
   write?: (scope: ToolScope, path: string, change: DocumentChange) => Promise<WrittenDocument>
+  /** The tool that changes what nobody writes by name. Absent: none does. */
+  changedWith?: string
   /** Refuses a document that its author has to point at first, because others are called the same. */
   assertChosen?: (connection: Connection, scope: ToolScope, path: string) => void
   /** What was there before a write; undefined when it is kept no longer. */
@@ -73,6 +77,12 @@ export interface FormatTexts {
 export interface DocumentEntry {
   path: string
   locator: DocumentLocator
+}
+
+/** What a text is set by besides itself. It stays with the call, so that the same comes out whenever it is worked out again. */
+export interface TextSetting {
+  locator: DocumentLocator
+  marks?: string
 }
 
 interface DocumentBeside {

@@ -1,3 +1,4 @@
+import { numberWanted } from '../../../shared/novel/index.ts'
 import {
   DocumentError,
   enqueueToolObservation,
@@ -84,7 +85,8 @@ export function meantDocuments(
   if (exact.length) return exact
   const asked = { name, section, ...filter }
   const inNovel = { kind, ...(project !== undefined && { filter: { project } }) }
-  return namedDocuments(connection, scope, inNovel).filter(({ locator }) => {
+  const all = namedDocuments(connection, scope, inNovel)
+  const alike = all.filter(({ locator }) => {
     const own: Record<string, string | number | undefined> = {
       name: locator.name,
       section: locator.section,
@@ -94,6 +96,10 @@ export function meantDocuments(
       ([key, value]) => value === undefined || readAlike(`${own[key] ?? ''}`) === readAlike(`${value}`),
     )
   })
+  if (alike.length || !kind?.startsWith('chapter')) return alike
+  // "Chapter 3", as authors and models call it, when no title says so.
+  const number = numberWanted(name ?? '')
+  return number === null ? [] : all.filter(({ locator }) => matchesLocator(locator, { filter: { number } }))
 }
 
 /** Whoever has read a document by its whole name may leave some of that out later, and still means the same one. */

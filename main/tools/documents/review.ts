@@ -12,15 +12,13 @@ import { getProject } from '../../novel/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
 import { type Change, changed, changedAsJudged, type PreparedWrite } from './change.ts'
 import { familyOf } from './families.ts'
-import type { DocumentFamily, DocumentText, WrittenDocument } from './family.ts'
-import type { DocumentLocator } from './locators.ts'
+import type { DocumentFamily, DocumentText, TextSetting, WrittenDocument } from './family.ts'
 
 /** What stays with a call that has changed a text. */
-export interface WriteReceipt extends WrittenDocument {
+export interface WriteReceipt extends WrittenDocument, TextSetting {
   kind: string
   path: string
   title: string
-  locator: DocumentLocator
   wordCount?: number
   /** Of another version that its author has put in the place of the call's own: the whole text after that. */
   chosenText?: string
@@ -47,7 +45,7 @@ export async function reviewWrite(scope: ToolScope, input: Change, call: ToolIns
       const before = family.overwritten?.(scope, receipt)
       // Nobody has the text that was there any more, but the author has paid for what came in its place.
       if (before === undefined) return undefined
-      const after = receipt.chosenText ?? changed(before, input, family).text
+      const after = receipt.chosenText ?? changed(before, input, family, receipt).text
       return { ...compared(family, before, after), language, canUndo: now.revision === receipt.revision }
     }
     if (!prepared) return undefined

@@ -55,14 +55,17 @@ export async function readProposedProse(
 ): Promise<StandingProse | null | undefined> {
   // An answer that writes a chapter can hold calls of any other kind.
   const prepared = scope.database.read((db) => storedToolIntent<Partial<PreparedWrite>>(db, call))
-  const { path, locator, revision } = prepared ?? {}
+  const { path, locator, marks, revision } = prepared ?? {}
   const { mode, content } = parseToolArgsJson(call.args).value ?? {}
   if (!path || !revision || locator?.kind !== 'chapter' || typeof content !== 'string') return null
   const family = familyOf(locator.kind)!
   const now = await family.read(scope, path)
   if (now.revision !== revision) return undefined
   const isAppended = mode === 'append'
-  const { text } = changed(now.text, isAppended ? { added: content } : { content }, family)
+  const { text } = changed(now.text, isAppended ? { added: content } : { content }, family, {
+    locator,
+    marks,
+  })
   const start = isAppended ? startBehind(now.text, text) : 0
   const [, projectId, , chapterId] = parseDocumentPath(path).segments
   const { kind, name: title } = locator
@@ -108,7 +111,7 @@ export async function replaceStandingProse(
   const { kind, path, title, locator } = receipt
   const family = familyOf(kind)!
   const old = before + standing.text
-  const mended = family.mend?.(text, { start: before.length, end: old.length }, old) ?? text
+  const mended = family.mend?.(text, { start: before.length, end: old.length }, old, receipt) ?? text
   const chosenText = before + withoutLeadingBreaks(mended)
   assertFits(chosenText, family.format.maxChars)
   if (chosenText === old && !isProposed) return

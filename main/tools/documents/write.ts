@@ -76,7 +76,9 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     const document = await resolveNamedDocument(scope, input)
     const { family, path, locator } = document
     if (!family.write)
-      throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.')
+      throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.', {
+        modelView: { tool: family.changedWith ?? 'none: nobody can change it' },
+      })
     scope.database.read((connection) => family.assertChosen?.(connection, scope, path))
     await family.handOverTyped?.()
     const now = await family.read(scope, path)
@@ -97,9 +99,12 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
           { modelView: { locator, nextOffset: shown.until } },
         )
     }
+    const marks = now.text
+      ? undefined
+      : scope.database.read((connection) => family.marksBeside?.(connection, path))
     let after: ChangedText
     try {
-      after = changed(now.text, input, family)
+      after = changed(now.text, input, family, { locator, marks })
     } catch (error) {
       const issues = documentFailure(error)?.issues
       if (!rebased || !issues) throw error
@@ -119,14 +124,14 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     scope.database.read((connection) => family.check?.(connection, scope, path, after.text))
     const passages = passagesOf(now.text, after)
     const preview = previewChange(now.text, after.text)
-    return { path, locator, revision: now.revision, passages, rebased, preview }
+    return { path, locator, marks, revision: now.revision, passages, rebased, preview }
   })
 
 /** Does what `prepareWrite` has worked out, whichever tool has asked for it. */
 export async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
   const { call } = context
   const prepared = await prepareWrite(scope, input, call)
-  const { path, locator, revision: judged, rebased } = prepared
+  const { path, locator, marks, revision: judged, rebased } = prepared
   const { kind, name: title } = locator
   const family = familyOf(kind)!
   const { runId, sessionId, stepSequence, toolName } = call
@@ -147,6 +152,7 @@ export async function writeDocument(scope: ToolScope, input: WriteInput, context
     path,
     title,
     locator,
+    marks,
     revision,
     changed: done?.before.text !== done?.after.text,
     details,

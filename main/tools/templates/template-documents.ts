@@ -208,6 +208,7 @@ export const planFieldsIn = (interfaceLanguage: ToolScope['language']) =>
 /** The novel plan of a conversation, with the template as it was adapted for it. Its own tool changes it. */
 export const templatePlanText: DocumentFamily = {
   kind: 'template-plan',
+  changedWith: 'prepare_template_plan',
   foundIn: 'global',
   format: {
     type: 'yaml',

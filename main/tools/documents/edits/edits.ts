@@ -40,7 +40,7 @@ export interface Replacement extends Passage {
 
 interface TextRules {
   maxChars: number
-  mend?: ((written: string, replaced: Passage, whole: string) => string) | undefined
+  mend?: (written: string, replaced: Passage, whole: string) => string
 }
 
 /** Replaces passages of a text, all or none. */

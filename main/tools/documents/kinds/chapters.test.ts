@@ -103,6 +103,18 @@ test.each([
   expect(nothing).toMatchObject({ totalMatches: 0 })
 })
 
+test('a new chapter takes the quotes of the one beside it, and is called by its number where no title says so', async () => {
+  await authorWrites(0, '“It’s late.”')
+  await say([replace({ kind: 'chapter', name: 'Chapter 2' }, '"It\'s me."')])
+  expect(await talk.settled()).toBe('completed')
+  expect(await proseOf(1)).toBe('“It’s me.”')
+  const [write] = (await talk.events())
+    .filter(({ eventType }) => eventType === 'tool_call_result')
+    .map(({ payload }) => (payload.result as { toolInstanceId: string }).toolInstanceId)
+  const change = await talk.ask('aiAssistantGetChapterToolPreview', { ...talk.run, toolInstanceId: write! })
+  expect(change).toMatchObject({ before: '', after: '“It’s me.”' })
+})
+
 test('somebody gets another name wherever a chapter speaks of them', async () => {
   await authorWrites(1, 'Mei left.\nWren had seen Mei.')
   const edits = [{ oldText: 'Mei', newText: 'Lin', replaceAll: true }]
@@ -279,9 +291,24 @@ test.each([
   },
   { case: 'wide spaces before paragraphs', written: '　　甲\n　　乙', text: '甲\n乙' },
   { case: 'breaks that were escaped', written: '\\"A\\"\\nB', text: '"A"\nB' },
-])('$case', ({ written, whole = '', passage = whole, text }) => {
+  { case: 'the signs of the chapter beside it', written: '"It\'s me."', marks: '“’', text: '“It’s me.”' },
+  { case: 'the title above the text', written: '## Chapter 2: FLOOD\n\nIt rose.', text: 'It rose.' },
+  { case: 'its number alone', written: '**Chapter 2**\nIt rose.', text: 'It rose.' },
+  {
+    case: 'a first sentence with a number',
+    written: 'Chapter 2 was missing.\nA',
+    text: 'Chapter 2 was missing.\nA',
+  },
+  {
+    case: 'a title that its author has written there',
+    written: 'Flood\nIt rose.',
+    whole: 'Flood\nIt sank.',
+    text: 'Flood\nIt rose.',
+  },
+])('$case', ({ written, whole = '', passage = whole, marks, text }) => {
   const start = whole.indexOf(passage)
-  expect(chapterProse.mend!(written, { start, end: start + passage.length }, whole)).toBe(text)
+  const setting = { locator: { kind: 'chapter', name: 'Flood' }, marks }
+  expect(chapterProse.mend!(written, { start, end: start + passage.length }, whole, setting)).toBe(text)
 })
 
 test.each([
@@ -294,7 +321,9 @@ test.each([
   { case: 'a paragraph of a spaced chapter', whole: 'x\n\ny\n\nz', added: 'A', text: 'x\n\ny\n\nz\n\nA' },
   { case: 'the first one', whole: '', added: '\n\nA\nB', text: 'A\nB' },
 ])('what goes on behind a chapter begins $case', ({ whole = 'x', added, text }) => {
-  expect(changed(whole, { added }, chapterProse).text).toBe(text)
+  expect(changed(whole, { added }, chapterProse, { locator: { kind: 'chapter', name: 'Ebb' } }).text).toBe(
+    text,
+  )
 })
 
 test.each(['read', 'written'])(

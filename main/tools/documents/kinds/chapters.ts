@@ -1,7 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type DocumentKind, PROSE_WRITERS } from '../../../../shared/assistant/index.ts'
 import { proseOf } from '../../../../shared/document/index.ts'
-import { hasSameWords, keepSceneBreaks, withMarksOf } from '../../../../shared/text/index.ts'
+import { splitTitle } from '../../../../shared/novel/index.ts'
+import { hasSameWords, keepSceneBreaks, marksOf, withMarksOf } from '../../../../shared/text/index.ts'
 import {
   digestOf,
   DocumentError,
@@ -34,6 +35,7 @@ import { withoutLeadingBreaks } from '../change.ts'
 import { normalizeEscapedProse } from '../edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from '../family.ts'
 import { type DocumentLocator, matchesLocator } from '../locators.ts'
+import { readAlike } from '../looked-for.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 import { wantedInNovel } from './own-novel.ts'
 
@@ -83,19 +85,30 @@ export const chapterProse: DocumentFamily = {
     }
     return left
   },
-  mend(written, { start, end }, whole) {
+  mend(written, { start, end }, whole, { locator, marks = '' }) {
     const replaced = whole.slice(start, end)
     // Whoever writes such signs into a book on purpose has some there already.
     const plain = replaced !== whole && replaced.includes('\\') ? written : normalizeEscapedProse(written)
     // What models write often begins or ends with breaks, which would become empty paragraphs there.
-    const text = replaced === whole ? withoutLeadingBreaks(plain) : plain
+    const text = replaced === whole ? withoutTitle(withoutLeadingBreaks(plain), locator.name, whole) : plain
     const isLast = whole.slice(end).trim() === ''
     const trimmed = isLast ? text.trimEnd() : text
     // A passage whose words stay was changed for its signs and gaps.
     const isMeant = hasSameWords(trimmed, replaced)
     if (isMeant && replaced !== whole) return trimmed
-    const marked = isMeant ? trimmed : withMarksOf(trimmed, whole)
+    const marked = isMeant ? trimmed : withMarksOf(trimmed, whole || marks)
     return keepSceneBreaks(withoutStrangeIndents(marked, replaced, whole), replaced, whole)
+  },
+  marksBeside(connection, path) {
+    const text = connection
+      .prepare(
+        `SELECT beside.plain_text FROM chapters AS own JOIN chapters AS beside ON beside.project_id = own.project_id
+         WHERE own.id = ? AND beside.id <> own.id AND beside.deleted_at IS NULL AND beside.word_count > 0
+         ORDER BY abs(beside.order_index - own.order_index), beside.order_index LIMIT 1`,
+      )
+      .pluck()
+      .get(chapterIdOf(path)) as string | undefined
+    return marksOf(text ?? '')
   },
   async write(scope, path, change) {
     const chapterId = chapterOf(scope, path)
@@ -185,6 +198,16 @@ export const chapterProse: DocumentFamily = {
     const [, projectId, , id] = parseDocumentPath(path).segments
     return { kind: KIND, id: id!, projectId: projectId!, title: locator.name }
   },
+}
+
+/** Models put a chapter's title above its text. The program shows it there already. */
+function withoutTitle(text: string, title: string, whole: string): string {
+  const [line = '', ...others] = text.split('\n')
+  const heading = line.replace(/^#{1,6}\s|\*+/g, '').trim()
+  // "The Storm", "Chapter 2: The Storm", and "Chapter 2" alone.
+  const names = [heading, splitTitle(heading)?.name, splitTitle(`${heading}: ${title}`)?.name]
+  const isTitle = names.some((name) => name && readAlike(name) === readAlike(title))
+  return isTitle && others.length && !whole.startsWith(line) ? withoutLeadingBreaks(others.join('\n')) : text
 }
 
 function bodyPath(projectId: string, chapterId: string): string {

@@ -26,6 +26,7 @@ const findChaptersOfDrafts = findByChapter(DRAFT, storyPath)
 /** What the ledger has of a chapter. Nobody looks for it among the author's texts, so it must be asked for by its kind. */
 export const chapterStory: DocumentFamily = {
   kind: STORY,
+  changedWith: 'prepare_chapter_sync',
   format: {
     ...changesetFormat,
     texts: {
@@ -59,6 +60,7 @@ export const chapterStory: DocumentFamily = {
 /** The settlements that a conversation has begun. */
 export const settlementDraft: DocumentFamily = {
   kind: DRAFT,
+  changedWith: 'stage_chapter_story_change',
   format: changesetFormat,
   find(connection, scope, wanted) {
     if (wanted.kind !== DRAFT) return []

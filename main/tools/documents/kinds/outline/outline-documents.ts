@@ -115,6 +115,7 @@ function outlines(kind: OutlineKind): DocumentFamily {
     }).trimEnd()
   return {
     kind,
+    changedWith: 'manage_outline_nodes',
     format: {
       type: 'yaml',
       texts: {
