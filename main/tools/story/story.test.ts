@@ -125,6 +125,8 @@ const finding = (people: People) =>
     tempRef: 'found',
     name: 'The letter is found',
     summary: 'Mei finds it.',
+    // Models write numbers as text.
+    importance: '5',
     links: [
       { assetId: people('Mei'), role: 'involved' },
       { assetId: people('Wren'), role: 'aware' },

@@ -6,4 +6,5 @@ export {
   toolInputIssues,
   toolInputSchema,
 } from './check.ts'
+export { type JsonSchema, normalizeToolInput } from './normalize.ts'
 export * from './repair.ts'

@@ -74,6 +74,8 @@ export function normalizeToolInput(input: unknown, schema: JsonSchema | undefine
     const trimmed = text.trim()
     const lower = trimmed.toLowerCase()
     if (acceptsType(rule, 'boolean') && (lower === 'true' || lower === 'false')) return lower === 'true'
+    const only = onlyWantedText(rule)
+    if (only && !trimmed.startsWith('{')) return { [only]: text }
     try {
       const value: unknown = JSON.parse(trimmed)
       return acceptsType(rule, valueType(value)) ? value : text
@@ -152,9 +154,21 @@ export function matchesBranch(schema: unknown, value: unknown): boolean {
     Object.entries(asObject(rule.properties) ?? {}).every(([name, property]) => {
       if (!required.includes(name) || !Object.hasOwn(fields, name)) return true
       const literals = literalsOf(asObject(property) ?? {})
-      return literals.length !== 1 || fields[name] === literals[0]
+      const given = fields[name]
+      return (
+        !literals.length ||
+        literals.includes(typeof given === 'string' ? literalFor(given, asObject(property)!) : given)
+      )
     })
   )
+}
+
+/** The one field that an object must have, where a text can stand for the whole: an option is its label. */
+function onlyWantedText(rule: JsonSchema): string | undefined {
+  const [only, ...others] = Array.isArray(rule.required) ? (rule.required as string[]) : []
+  if (only === undefined || others.length || !isType(rule, 'object')) return undefined
+  const field = asObject(asObject(rule.properties)?.[only])
+  return field && acceptsType(field, 'string') && !literalsOf(field).length ? only : undefined
 }
 
 function literalFor(text: string, rule: JsonSchema): string {

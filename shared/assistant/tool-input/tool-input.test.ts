@@ -42,6 +42,7 @@ const schema = z.strictObject({
     .union([
       z.strictObject({ kind: z.literal('chapter'), number: z.int() }),
       z.strictObject({ kind: z.literal('volume'), name: z.string() }),
+      z.strictObject({ kind: z.enum(['part', 'book']) }),
     ])
     .optional(),
   size: z.union([z.literal(1), z.literal(2)]).optional(),
@@ -61,6 +62,7 @@ test.each<[object, object, string[]?]>([
   [{ hint: '' }, { hint: '' }],
   [{ items: '[{"title":"One"}]' }, { items: [{ title: 'One' }] }],
   [{ items: { title: 7, order: '2' } }, { items: [{ title: '7', order: 2 }] }],
+  [{ items: ['One', '2'] }, { items: [{ title: 'One' }, { title: '2' }] }],
   [{ letter: 'a' }, { letter: 'a' }],
   [{ target: { kind: 'chapter', number: '3' } }, { target: { kind: 'chapter', number: 3 } }],
   [{ project_id: 'p' }, { projectId: 'p' }, ['Normalized field: project_id → projectId']],

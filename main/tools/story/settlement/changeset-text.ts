@@ -1,5 +1,10 @@
 import { z } from 'zod'
-import { toolInputIssues } from '../../../../shared/assistant/tool-input/index.ts'
+import {
+  type JsonSchema,
+  normalizeToolInput,
+  toolInputIssues,
+  toolInputSchema,
+} from '../../../../shared/assistant/tool-input/index.ts'
 import { isRecord } from '../../../../shared/json.ts'
 import { DocumentError } from '../../../assistant/calls/index.ts'
 import {
@@ -72,13 +77,23 @@ function withoutNull(value: unknown): unknown {
   return Object.fromEntries(said.map(([name, member]) => [name, withoutNull(member)]))
 }
 
-/** Refuses an item that could not be submitted. */
-function checkChapterSyncChange(section: ChangesetSection, change: Fields): void {
+const schemas = new Map<ChangesetSection, JsonSchema>()
+
+/** Repaired as the input of any tool is. A field that a record doesn't have stays, and is refused by its name. */
+function repaired(section: ChangesetSection, change: Fields): Fields {
+  const schema = schemas.get(section) ?? toolInputSchema(CHANGESET_ITEMS[section])
+  schemas.set(section, schema)
+  const { value, ignoredFields } = normalizeToolInput(change, schema)
+  return ignoredFields.length ? change : (value as Fields)
+}
+
+/** Refuses an item that could not be submitted. `op` says which step of a call brings it. */
+function checkChapterSyncChange(section: ChangesetSection, change: Fields, op?: number): void {
   const { error } = CHANGESET_ITEMS[section].safeParse(change)
   if (!error) return
   const issues = toolInputIssues(error).map((issue) => ({
     ...issue,
-    field: [section, issue.field].filter(Boolean).join('.'),
+    field: [op === undefined ? section : `ops.${op}.change`, issue.field].filter(Boolean).join('.'),
   }))
   throw new DocumentError('VALIDATION_FAILED', `Correct the ${section} change before staging.`, { issues })
 }
@@ -173,7 +188,7 @@ export function stageChanges(
   const keyOf = (section: ChangesetSection, item: Fields) =>
     Object.fromEntries(KEYS[section].flatMap((key) => (key in item ? [[key, item[key]]] : [])))
   let { appearingAssetRefs } = before
-  for (const { section, action, index, change, ...op } of ops) {
+  for (const [step, { section, action, index, change, ...op }] of ops.entries()) {
     if (section === 'appearingAssetRefs') {
       const { appearingAssetRefs: refs } = resolve({ appearingAssetRefs: op.appearingAssetRefs })
       appearingAssetRefs = (refs as string[] | null) ?? appearingAssetRefs
@@ -186,9 +201,9 @@ export function stageChanges(
       continue
     }
     const isNew = change!.disposition === 'create'
-    const said = resolve(withoutNull(change!) as Fields)
+    const said = resolve(repaired(section, withoutNull(change!) as Fields))
     const next = { ...(item && !isNew && keyOf(section, item)), ...said }
-    checkChapterSyncChange(section, next)
+    checkChapterSyncChange(section, next, step)
     if (action === 'set') list[index!] = next
     else list.push(next)
   }
