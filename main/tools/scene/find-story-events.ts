@@ -13,6 +13,7 @@ import {
 } from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { withoutEmpty } from '../catalogue/without-empty.ts'
+import { listRecordsBehind } from '../story/list-chapters.ts'
 import { storyContextHandles } from '../story/references.ts'
 import { resolveChapter } from './chapter.ts'
 
@@ -21,7 +22,7 @@ const ref = z.string().min(1).max(200)
 export const findStoryEvents = (scope: ToolScope) =>
   defineTool({
     description:
-      'Find settled story events by text or participant, or read full details for refs. Only events before asOfChapter are visible; omitted anchor uses the writing frontier. Participation and awareness stay distinct.',
+      'Find settled story events by text or participant, or read full details for refs. Only events before asOfChapter are visible; omitted anchor uses the writing frontier. Events of the chapters under recordBehind are missing: read those. Participation and awareness stay distinct.',
     input: z.strictObject({
       query: z.string().trim().min(1).max(1000).nullish(),
       asset: ref.nullish(),
@@ -36,13 +37,15 @@ export const findStoryEvents = (scope: ToolScope) =>
         const chapter = asOfChapter ? resolveChapter(connection, scope, projectId, asOfChapter) : null
         const before = resolveEventAnchorOrder(connection, projectId, chapter?.id)
         const anchorOrderIndex = chapter ? chapter.orderIndex : before.orderIndex + 1
+        const behind = listRecordsBehind(connection, projectId, before)
+        const recordBehind = behind.length ? behind : undefined
         if (refs) {
           const ids = refs.map((event) => resolveMention(connection, scope, event, 'event'))
           const read = readEvents(connection, projectId, before, ids)
           const notVisible = read.notVisible.map((eventRef) => ({ eventRef }))
           return {
             result: { anchorOrderIndex, ...read },
-            view: { events: read.events.map(eventView), notVisible },
+            view: { recordBehind, events: read.events.map(eventView), notVisible },
           }
         }
         const found = searchEvents(connection, projectId, before, {
@@ -54,7 +57,7 @@ export const findStoryEvents = (scope: ToolScope) =>
         const { items, hasMore, nextOffset } = found
         return {
           result: { anchorOrderIndex, ...found },
-          view: { events: items.map(foundView), hasMore, nextOffset },
+          view: { recordBehind, events: items.map(foundView), hasMore, nextOffset },
         }
       })
       const modelView = await enqueueToolObservation(scope, (connection) => ({

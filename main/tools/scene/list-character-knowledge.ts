@@ -16,6 +16,7 @@ import {
 } from '../../story/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
+import { listRecordsBehind } from '../story/list-chapters.ts'
 import { storyContextHandles } from '../story/references.ts'
 import { resolveChapter } from './chapter.ts'
 
@@ -34,7 +35,7 @@ type KnownItem = {
 export const listCharacterKnowledge = (scope: ToolScope) =>
   defineTool({
     description:
-      'List what a character believes and knows of strictly before targetChapterId; without characterAssetId, who of all characters does. Participation never implies awareness. Filter by query and follow nextCursor; find_story_events gives full event details.',
+      'List what a character believes and knows of strictly before targetChapterId; without characterAssetId, who of all characters does. What happened in the chapters under recordBehind is missing here: read those. Participation never implies awareness. Filter by query and follow nextCursor; find_story_events gives full event details.',
     input: z.strictObject({
       characterAssetId: z.string().min(1).max(200).nullish(),
       targetChapterId: z.string().min(1).max(200),
@@ -61,14 +62,16 @@ export const listCharacterKnowledge = (scope: ToolScope) =>
           targetChapterId: chapter.id,
           targetChapterOrderIndex: chapter.orderIndex,
           total: known.length,
+          recordBehind: listRecordsBehind(connection, projectId, chapter),
           items: known.slice(offset, end),
           nextCursor: end < known.length ? encodeCursor(question, { offset: end }) : null,
         }
       })
-      const { character, targetChapterOrderIndex, total, items, nextCursor } = result
+      const { character, targetChapterOrderIndex, total, recordBehind, items, nextCursor } = result
       const modelView = await enqueueToolObservation(scope, (connection) => ({
         ...(character && { character: character.name }),
         beforeChapter: targetChapterOrderIndex,
+        ...(recordBehind.length > 0 && { recordBehind }),
         total,
         items: storyContextHandles(
           connection,

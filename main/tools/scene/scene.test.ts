@@ -99,6 +99,12 @@ const knows = (args: object) => ({
   args: { characterAssetId: people.Mei, targetChapterId: chapters[3], ...args },
 })
 
+test('who asks what somebody knows, or what has happened, hears of chapters that the record lacks', async () => {
+  const answers = await talk.call([knows({}), find({}), knows({ targetChapterId: chapters[0] })])
+  const behind = [2, 3].map((chapter) => ({ chapter, why: 'not recorded' }))
+  expect(answers.map(({ recordBehind }) => recordBehind)).toEqual([behind, behind, undefined])
+})
+
 test('before the fourth chapter the model hears who knows of the letter and what is due, before the first nothing', async () => {
   const everybody = { additionalAssets: [people.Mei, people.Wren] }
   const [early] = await talk.call([look(3, everybody)])
