@@ -22,7 +22,11 @@ const texts = z.array(z.string().min(1).max(2000)).max(20)
 export const subagentReportSchema = z.strictObject({
   status: z.enum(['complete', 'partial', 'blocked']),
   conclusion: z.string().min(1).max(MAX_CONCLUSION),
-  unresolved: texts.default([]),
+  unresolved: texts
+    .default([])
+    .describe(
+      'What of the task is not done. What the story leaves open on purpose belongs to the conclusion.',
+    ),
   nextSteps: texts.default([]),
 })
 export type SubagentReport = z.infer<typeof subagentReportSchema>

@@ -145,7 +145,7 @@ export const reportTool = (scope: ToolScope) =>
     ? null
     : defineTool({
         description:
-          'Hand over before your last message: what came of your task, and what is still open. Say what is missing or in the way. Your writes are checked against the records.',
+          'Hand over before your last message: what came of your task, and what of it is not done. Say what is missing or in the way. Your writes are checked against the records.',
         input: subagentReportSchema,
         run: (report) => ({ reported: true, report }),
       })

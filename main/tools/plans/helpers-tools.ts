@@ -123,7 +123,7 @@ const searchNovelContent = (scope: ToolScope) =>
 const readPlan = (scope: ToolScope) =>
   defineTool({
     description:
-      'Read the plan of the chapter that you write, and the arc that it belongs to. Where the chapter before it has no text yet, chapterBefore says how that is planned to end: go on from there. chapterAfter is what the next one is to tell: write nothing that makes it impossible.',
+      'Read the plan of the chapter that you write, and the arc that it belongs to. chaptersBefore are planned before it and have no text yet: take what happens there as having happened, and go on from the end of the last. chapterAfter is what the next one is to tell: write nothing that makes it impossible.',
     input: z.strictObject({}),
     run: () =>
       enqueueToolObservation(scope, (connection) => {
@@ -133,38 +133,40 @@ const readPlan = (scope: ToolScope) =>
           masterArc: masterArcView(connection, scope, plan?.masterArc ?? null),
           selectedDirection: plan?.selectedDirection || null,
           chapters: plan?.chapters.map((chapter) => chapterPlanView(connection, scope, chapter)) ?? [],
-          chapterBefore: own && unwrittenBeside(connection, scope, own.chapterId, 'before'),
-          chapterAfter: own && unwrittenBeside(connection, scope, own.chapterId, 'after'),
+          ...(own && unwrittenBeside(connection, scope, own.chapterId)),
         }
       }),
   })
 
-/** How a planned neighbour without text meets this chapter. Perhaps another helper writes it at this moment. */
-function unwrittenBeside(
-  connection: Connection,
-  scope: ToolScope,
-  chapterId: string,
-  side: 'before' | 'after',
-) {
-  const [is, order] = side === 'before' ? ['<', 'DESC'] : ['>', 'ASC']
-  const beside = connection
+/** What is planned around this chapter and has no text yet. Perhaps other helpers write it at this moment. */
+function unwrittenBeside(connection: Connection, scope: ToolScope, chapterId: string) {
+  // Whoever has sent them out has the plans of all.
+  const planned = getActivePlanSet(connection, handleScopeId(connection, scope))?.chapters ?? []
+  const plans = new Map(
+    planned.flatMap((plan) => (plan.status === 'pending' ? [[plan.chapterId, plan] as const] : [])),
+  )
+  const rows = connection
     .prepare(
-      `SELECT beside.id, beside.title, beside.order_index AS number
-       FROM chapters AS own JOIN chapters AS beside
-         ON beside.project_id = own.project_id AND beside.order_index ${is} own.order_index AND beside.deleted_at IS NULL
-       WHERE own.id = ? ORDER BY beside.order_index ${order} LIMIT 1`,
+      `SELECT beside.id, beside.title, beside.order_index AS number, beside.order_index > own.order_index AS isAfter
+       FROM chapters AS own JOIN chapters AS beside ON beside.project_id = own.project_id AND beside.id <> own.id
+       WHERE own.id = ? AND beside.deleted_at IS NULL AND beside.id IN (SELECT value FROM json_each(?))
+       ORDER BY beside.order_index`,
     )
-    .get(chapterId) as { id: string; title: string; number: number } | undefined
-  // Whoever has sent both out has its plan.
-  const planned = getActivePlanSet(connection, handleScopeId(connection, scope))?.chapters
-  const plan = planned?.find((chapter) => chapter.chapterId === beside?.id)
-  if (!beside || plan?.status !== 'pending') return undefined
-  return {
-    number: beside.number,
-    title: beside.title,
-    goal: plan.goal || undefined,
-    ...(side === 'before' ? { lastBeat: plan.beats.at(-1) } : { beats: plan.beats }),
-  }
+    .all(chapterId, JSON.stringify([...plans.keys()])) as {
+    id: string
+    title: string
+    number: number
+    isAfter: number
+  }[]
+  const [before, after] = [0, 1].map((side) =>
+    rows
+      .filter(({ isAfter }) => isAfter === side)
+      .map(({ id, title, number }) => {
+        const { goal, beats } = plans.get(id)!
+        return { number, title, goal: goal || undefined, beats }
+      }),
+  )
+  return { chaptersBefore: before?.length ? before : undefined, chapterAfter: after?.[0] }
 }
 
 export const helpersChapterTools: ToolFactories = withNovel({
