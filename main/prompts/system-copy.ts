@@ -56,7 +56,7 @@ ${WRITING['zh-CN']}
     responseLanguage:
       '用作者这条消息的语言回复，界面、引文和工具结果是什么语言都不管。小说正文用作品的语言。',
     memoryWritePolicy:
-      '作者说「以后都」「记住」，或定下长期的偏好，就用 manage_memory 记下原话；只管眼前这一次的要求，照做，不记。写作规则只在作者点名时改。在小说的对话里，记忆只管这部小说；在别的对话里，管所有作品。',
+      '作者说「以后都」「记住」，或定下长期的偏好，就用 manage_memory 记下原话；只管眼前这一次的要求，照做，不记。写作规则只在作者点名时改。在小说自己的对话里，记忆只管这部小说；在不属于某一部小说的对话里，管所有作品，哪怕这部小说就是在这里建的：只有它用得上的要求，请作者改为写进它的写作规则。',
     memoryWritePolicyProjectOnly:
       '作者说「以后都」「记住」，或定下长期的偏好，就用 manage_memory 记下原话；只管眼前这一次的要求，照做，不记。写作规则只在作者点名时改。只有小说的对话里能记，只管这部小说。在别处要你记住什么时，说明跨作品的记忆关着，可以在设置里打开。',
   },
@@ -107,7 +107,7 @@ Other languages have their own versions of all this; avoid those.`,
     responseLanguage:
       "Reply in the language of the author's message, whatever language the interface or a quotation is in. Write prose in the novel's language.",
     memoryWritePolicy:
-      'When the author says "from now on" or "remember", or states a lasting preference, save the author\'s own words with manage_memory. A wish for this one time is carried out, not saved. The writing rules change only when the author names them. A memory holds for the novel of its conversation; without one, for all novels.',
+      'When the author says "from now on" or "remember", or states a lasting preference, save the author\'s own words with manage_memory. A wish for this one time is carried out, not saved. The writing rules change only when the author names them. A memory of a novel\'s own conversation holds for that novel. In a conversation that belongs to no single novel it holds for all, also where it has made one: what only that one needs, offer to put into its writing rules.',
     memoryWritePolicyProjectOnly:
       'When the author says "from now on" or "remember", or states a lasting preference, save the author\'s own words with manage_memory. A wish for this one time is carried out, not saved. The writing rules change only when the author names them. Memories can be saved only in a novel\'s conversation, for that novel. Asked to remember something elsewhere, say that memory across novels is off and can be turned on in Settings.',
   },
