@@ -60,13 +60,17 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
   }
   // Settlements of earlier versions named their chapter here.
   const { chapterTitle } = isRecord(details) ? details : {}
-  const name = memberOf(head, 'name')
+  // A model may write a name in its own way; what it has reached says its own.
+  const name = textOf(title) ?? memberOf(head, 'name')
   const [, number] = /"number"\s*:\s*"?(\d+)/.exec(head) ?? []
   return {
     kind,
     ...(number !== undefined && { number: Number(number) }),
-    title: UNTITLED.has(kind) ? undefined : (name ?? textOf(title) ?? textOf(chapterTitle)),
-    section: kind === 'pitch-section' ? PITCH_BRIEF_SECTION_KEYS.find((key) => key === name) : undefined,
+    title: UNTITLED.has(kind) ? undefined : (name ?? textOf(chapterTitle)),
+    section:
+      kind === 'pitch-section'
+        ? PITCH_BRIEF_SECTION_KEYS.find((key) => key === name?.toLowerCase())
+        : undefined,
   }
 }
 
