@@ -7,6 +7,7 @@ test.each<[string, number | null]>([
   ['Chapter Twenty-One — Rain', 21],
   ['Chapter One Hundred and Twelve', 112],
   ['Book Two, Chapter 3', 3],
+  ['Part Two · 12', 12],
   ['12', 12],
   ['XII. The Storm', 12],
   ['Seven', 7],

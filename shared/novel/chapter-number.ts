@@ -30,8 +30,8 @@ const BESIDE_ITS_WORD = [
 ].map((source) => new RegExp(source, 'iu'))
 
 const ALONE = [
-  // "12", "XII.", "12. The Storm", "十二、灯塔". A year is a name; "12.30" is a time, and "Li" a person.
-  new RegExp(`^(\\d{1,3}|[IVXLC]+${END}|(?!\\d)${HAN})(?:$|\\s*[.:、](?!\\d)|\\s+[-–—]\\s)`, 'u'),
+  // "12", "XII.", "12. The Storm", "十二、灯塔", "Part Two · 12". A year is a name; "12.30" is a time, and "Li" a person.
+  new RegExp(`(?:^| · )(\\d{1,3}|[IVXLC]+${END}|(?!\\d)${HAN})(?:$|\\s*[.:、](?!\\d)|\\s+[-–—]\\s)`, 'u'),
   new RegExp(`^(${WORDY})\\.?$`, 'iu'),
 ]
 

@@ -23,10 +23,25 @@ test.each([
     ['Emma', 'Part One', 'Chapter 1', 'Chapter 2', 'Part Two', 'Chapter 1'],
     [null, null, 1, 2, null, 3],
   ],
+  [
+    'nor have the parts of an appendix',
+    ['Chapter 1', 'Chapter 2', 'Appendix', '1. Terms', '2. Sources'],
+    [1, 2, null, null, null],
+  ],
   ['a serial counts one twice', ['第1章', '第2章', '第2章', '第3章'], [1, 2, null, 3]],
 ])('%s', (_, titles, numbers) => {
   const chapters = bookOf(...titles)
   expect(chapters.map(({ ordinal }) => chapterNumbers(chapters)(ordinal))).toEqual(numbers)
+})
+
+test('short pages in front are no chapters, and a short chapter is one', () => {
+  const lengths = { Emma: 20, 'For Ann': 9, 'The Lamp': 9000, 'The Pier': 30, 'The Sea': 8000 }
+  const chapters = Object.entries(lengths).map(([title, charCount], ordinal) => ({
+    title,
+    charCount,
+    ordinal,
+  }))
+  expect(chapters.map(({ ordinal }) => chapterNumbers(chapters)(ordinal))).toEqual([null, null, 1, 2, 3])
 })
 
 test('a chapter that was not read is counted from those that were', () => {

@@ -5,6 +5,8 @@ interface PlacedChapter {
   /** Its place in the file, from 0. A title page has one, too. */
   ordinal: number
   title: string
+  /** Of a page on the web that nobody has opened yet it is 0. */
+  charCount?: number
   /** Where the whole book has said it already. */
   number?: number | null | undefined
 }
@@ -30,8 +32,16 @@ export function chapterNumbers(chapters: readonly PlacedChapter[]): (ordinal: nu
   }
 }
 
+/** In front of the story, a shorter page names the book, or whom it is for. */
+const LONG_PAGE = 200
+
 function readNumbers(chapters: readonly PlacedChapter[]): (number | null)[] {
-  const told = chapters.map(({ title }) => numberInTitle(title))
+  // Behind "Chapter 1", the "1. Definitions" of an appendix counts something else.
+  const said = new Set(chapters.map(({ title }) => isNumberedTitle(title) && numberInTitle(title)))
+  const told = chapters.map(({ title }) => {
+    const number = numberInTitle(title)
+    return number !== null && said.has(number) && !isNumberedTitle(title) ? null : number
+  })
   const numbers = told.filter((number) => number !== null)
   // "Seven" may be a name among others. "Chapter 7" is none, nor is "7. The Lamp" behind "6. The Pier", however many other
   // pages a book has.
@@ -39,7 +49,10 @@ function readNumbers(chapters: readonly PlacedChapter[]): (number | null)[] {
     chapters.filter(({ title }) => isNumberedTitle(title)).length > 1 ||
     (numbers.length > 2 && numbers.every((number, at) => number === numbers[0]! + at)) ||
     (numbers.length > 0 && 2 * numbers.length >= chapters.length)
-  if (!isTold) return countChapters(chapters, ({ title }) => !isBesideChapters(title))
+  if (!isTold) {
+    const begin = chapters.findIndex(({ charCount }) => (charCount || LONG_PAGE) >= LONG_PAGE)
+    return countChapters(chapters, ({ title }, at) => at >= begin && !isBesideChapters(title))
+  }
   const seen = new Set<number>()
   // Long serials count one twice now and then: the second is known by its title alone.
   const once = told.map((number) => (number === null || seen.has(number) ? null : (seen.add(number), number)))

@@ -375,6 +375,15 @@ test.each<[string, ManuscriptSource, string | undefined]>([
   )
 })
 
+test('a novel as Japanese libraries print it has its chapters, and its title is not how a word is read', () => {
+  const heading = (number: string) => `［＃５字下げ］${number}［＃「${number}」は中見出し］`
+  const prose = '雨が降る。'.repeat(100)
+  const text = ['坊っちゃん', '（例）坊《ぼ》っちゃん', heading('一'), prose, heading('二'), prose].join('\n')
+  const [page, ...chapters] = split(txt(text), { language: 'ja-JP' })
+  expect(page).toMatchObject({ isTitlePage: true, book: '坊っちゃん' })
+  expect(chapters.map(({ title }) => title)).toEqual(['一', '二'])
+})
+
 test('a prologue without a heading is a chapter', () => {
   const found = split(txt(`${rain.repeat(20)}\nChapter 1\nRain.`)).map(previewOf)
   expect(found.map(({ isTitlePage }) => isTitlePage)).toEqual([undefined, undefined])

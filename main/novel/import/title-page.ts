@@ -19,7 +19,7 @@ export function markTitlePage(chapters: FoundChapter[], language: ProjectLanguag
     level !== undefined && !isHeading(title, language) && others.every((other) => (other.level ?? 0) > level)
   const longest = isOpening && book ? LONGEST_STYLED_PAGE : LONGEST_PAGE
   if (!(isOpening || isAbove) || columnsOf(body) > longest) return chapters
-  const name = book ?? (isAbove ? title : titleOn(body, links))
+  const name = book ?? (isAbove ? title : titleOn(body, language, links))
   return [{ ...first, isTitlePage: true, ...(name && { book: name }) }, ...others]
 }
 
@@ -28,8 +28,9 @@ const LONGEST_TITLE = 60
 const NO_TITLE =
   /^(?:by|for|to|copyright|contents|作者|著者|지은이|目录|目次|차례)(?![\p{L}])|©|:\/\/|[.,:;。，：；]$/iu
 
-function titleOn(page: string, links: readonly string[] = []): string | undefined {
-  const marked = /《([^》\n]+)》/.exec(page)?.[1]
+function titleOn(page: string, language: ProjectLanguage, links: readonly string[] = []): string | undefined {
+  // In Japanese such marks say how the word before them is read.
+  const marked = language === 'ja-JP' ? undefined : /《([^》\n]+)》/.exec(page)?.[1]
   const lines = page.split('\n').map((line) => line.trim())
   const first = lines.find((line) => line !== '' && !links.includes(line)) ?? ''
   return marked ?? (first.length <= LONGEST_TITLE && !NO_TITLE.test(first) ? first : undefined)

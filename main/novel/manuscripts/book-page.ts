@@ -32,6 +32,8 @@ interface PageRules {
   titles: ReadonlySet<number>
   isLeftOut: (tag: number, element: Html.Element) => boolean
   endsParagraph: ReadonlySet<number>
+  /** The number of a note stands apart from the word before it. */
+  marksNotes: boolean
   /** Also where one begins, whatever stands before it. */
   beginsParagraph: boolean
   readText: (source: string) => string
@@ -47,6 +49,7 @@ export const FIRST_PAGES: PageRules = {
   isLeftOut: (tag) => LEFT_OUT.has(tag),
   endsParagraph: new Set(ENDS_PARAGRAPH),
   beginsParagraph: false,
+  marksNotes: false,
   readText: (source) => source,
   finish: (text) => text.trim(),
   chooseTitles: ([first]) => [first],
@@ -81,6 +84,7 @@ export const SEEN_PAGES: PageRules = {
     TAG_ID.PRE,
   ]),
   beginsParagraph: true,
+  marksNotes: true,
   readText: (source) => source.replace(/[\u00ad\u200b]/g, '').replace(/[ \t]*\n[ \t\n]*/g, SOURCE_LINE),
   finish: (text) =>
     text
@@ -97,14 +101,29 @@ export const SEEN_PAGES: PageRules = {
       return /[^\d\sivxlc.]/i.test(text) && numberInTitle(text) !== null
     })
     const highest = numbered.map(({ tagName }) => tagName).sort()[0]
-    const beside = numbered.filter(({ tagName }) => tagName === highest)
-    return [first, ...(beside.length > 1 ? beside : [])]
+    const beside = titles.filter((title) => title.tagName === highest && !isSecondLine(title))
+    const count = beside.filter((title) => numbered.includes(title)).length
+    return [first, ...(count > 1 ? beside : [])]
   },
   findHeading(text) {
     const line = text.split('\n', 1)[0]!.trim()
     const isShort = isNumberedTitle(line) && /^\S+\s+\S+$/.test(line)
     return isShort || isAnyOf(isHeading, line) ? line : undefined
   },
+}
+
+/** A raised number that leads to a note: "the lamp" and "12" are no "lamp12". */
+function isNoteReference(link: Html.Element): boolean {
+  const isRaised = [link.parentNode, ...link.childNodes].some((node) => node?.nodeName === 'sup')
+  const isNamed = link.attrs.some(({ value }) => /\bnoteref\b/.test(value))
+  return (isRaised || isNamed) && /^\W*\d{1,4}\W*$/.test(textOf(link))
+}
+
+/** Whether a title stands right below another one, as "The Storm" below "Chapter 1" does. An epilogue has text above it. */
+function isSecondLine(title: Html.Element): boolean {
+  const siblings = title.parentNode?.childNodes ?? []
+  const before = siblings.slice(0, siblings.indexOf(title)).findLast((node) => textOf(node).trim() !== '')
+  return before !== undefined && /^h[1-6]$/.test(before.nodeName)
 }
 
 /** Those of its chapters, whatever they are called. One alone may be the second line of the part's own title. */
@@ -126,7 +145,7 @@ const BETWEEN_UNSPACED = new RegExp(String.raw`(?<=${UNSPACED})\r+(?=${UNSPACED}
 
 /** Mostly one chapter. Books that were packed by their size, or not divided at all, have several on one page. */
 export function readPage(source: string, usualTitle: string, rules: PageRules): ParsedChapter[] {
-  const { isLeftOut, endsParagraph, beginsParagraph, readText, finish } = rules
+  const { isLeftOut, endsParagraph, beginsParagraph, marksNotes, readText, finish } = rules
   const page = parse(withClosedElements(source))
   const beginnings = new Set<Html.Node | undefined>(rules.chooseTitles([...titlesOn(page, rules)]))
   const chapters: ParsedChapter[] = []
@@ -149,6 +168,10 @@ export function readPage(source: string, usualTitle: string, rules: PageRules): 
     const tag = tree.isElementNode(node) ? html.getTagID(node.tagName) : undefined
     if (tag !== undefined && isLeftOut(tag, node as Html.Element)) return
     if (tag === TAG_ID.BR) text += '\n'
+    if (marksNotes && tag === TAG_ID.A && isNoteReference(node as Html.Element)) {
+      text += `[${textOf(node).replace(/\W/g, '')}]`
+      return
+    }
     if (beginnings.has(node)) {
       if (title !== undefined) {
         close()

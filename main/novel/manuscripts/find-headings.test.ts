@@ -16,6 +16,8 @@ test.each<[string, ProjectLanguage, string[]]>([
   ['numbers alone', 'en-US', ['1', '2', '3']],
   ['Roman numbers alone, and parts', 'en-US', ['PART ONE', 'I', 'II.', 'PART TWO', 'I', 'II.']],
   ['words alone', 'en-US', ['One', 'Two', 'Three']],
+  ['letters for chapters', 'en-US', ['LETTER I. Anna to her mother', 'LETTER II', 'LETTER III']],
+  ['numbers in Russian', 'en-US', ['Глава 1. Паром', 'Глава 2. Маяк...', 'Глава 3. Море']],
   ['numbers and titles', 'en-US', ['1. The Ferry', '2. The Lamp', '3. The Sea']],
 ])('a novel whose chapters have %s is divided, from text and from Word', async (_what, language, titles) => {
   const isPart = (title: string) => /^(?:PART|第一卷)/.test(title)
@@ -28,8 +30,28 @@ test.each<[string, ProjectLanguage, string[]]>([
   const files = { 'a.txt': Buffer.from(paragraphs.join('\n\n')), 'a.docx': word }
   for (const [name, bytes] of Object.entries(files)) {
     const { chapters } = await parseReferenceDocument({ name, bytes })
-    expect(chapters.map(({ title }) => title)).toEqual(titles.filter((title) => !isPart(title)))
+    const found = chapters.map(({ title }) => title.split(' · ').at(-1))
+    expect(found).toEqual(titles.filter((title) => !isPart(title)))
   }
+})
+
+test.each([
+  [
+    'which part they are in, where each begins with the first',
+    ['PART ONE', '1', '2', 'PART TWO', '1', '2', 'Epilogue'],
+    ['PART ONE · 1', 'PART ONE · 2', 'PART TWO · 1', 'PART TWO · 2', 'Epilogue'],
+  ],
+  [
+    'nothing of it where one is counted twice',
+    ['PART ONE', 'Chapter 1', 'Chapter 2', 'PART TWO', 'Chapter 3', 'Chapter 3'],
+    ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 3'],
+  ],
+])('the chapters of a book say %s', async (_what, lines, titles) => {
+  const text = lines
+    .map((line) => (line.startsWith('PART') ? line : `${line}\n${LONG['en-US']}`))
+    .join('\n\n')
+  const { chapters } = await parseReferenceDocument({ name: 'a.txt', bytes: Buffer.from(text) })
+  expect(chapters.map(({ title }) => title)).toEqual(titles)
 })
 
 const long = LONG['en-US']!

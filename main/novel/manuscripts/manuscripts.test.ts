@@ -301,12 +301,12 @@ test('a book that is handed over reads as it is seen, whatever its source looks 
     boat<h5>At night</h5><table><tr><td>Ferry</td><td>A boat</td></tr></table>
     <p><ruby>阿<rt>あ</rt></ruby><ruby>銀<rp>(</rp><rt>ぎん</rt></ruby>婆は、
     川を&#173;渡る。　「え」<br/>
-    &#160;Rain.</p></div>`
+    &#160;Rain.<a href="#n"><sup>12</sup></a></p></div>`
   const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes: bookOf([page]) })
   expect(chapters).toEqual([
     {
       title: 'The Ferry',
-      body: 'A boat\n\nAt night\n\nFerry\n\nA boat\n\n阿銀婆は、川を渡る。　「え」\nRain.',
+      body: 'A boat\n\nAt night\n\nFerry\n\nA boat\n\n阿銀婆は、川を渡る。　「え」\nRain.[12]',
     },
   ])
 })
@@ -367,6 +367,11 @@ test.each<[string, string[], string[]]>([
     'below their part, by name alone',
     ['<h1>Part One</h1><h2>The Years of Salt</h2><h3>The Storm</h3>a<h3>The Calm</h3>b'],
     ['Part One: The Years of Salt', 'The Storm: a', 'The Calm: b'],
+  ],
+  [
+    'without a number among those that have one',
+    ['<h2>Chapter 1</h2><h2>The Storm</h2>a<h2>Chapter 2</h2>b<h2>Epilogue</h2>c'],
+    ['Chapter 1: The Storm a', 'Chapter 2: b', 'Epilogue: c'],
   ],
   ['called in their first line as no table of contents does', ['<p>Chapter 4</p><p>a</p>'], ['Chapter 4: a']],
   ['scenes that have numbers', ['<h2>The Storm</h2><h3>1</h3>a<h3>2</h3>b'], ['The Storm: 1 a 2 b']],

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { isBesideChapters, isNumberedTitle } from '../../../shared/novel/index.ts'
 import { decodeAnyText } from '../../../shared/text/index.ts'
 import { TEXTS } from '../../texts/index.ts'
 import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
@@ -61,7 +62,7 @@ export async function parseReferenceDocument(
   if (job.bytes.length > limits.maxInputBytes) refuse('document_too_large')
   const format = formatOf(job)
   const { title: bookTitle, author, ...read } = await readDocument(format, job, limits)
-  const chapters = read.chapters
+  const chapters = (job.asFirst ? read.chapters : withNamesOfParts(read.chapters))
     .map(({ title, body }) => ({
       title: title.trim().slice(0, TITLE_CHARS),
       body: body.replace(/\r\n?/g, '\n').trim(),
@@ -81,6 +82,30 @@ export async function parseReferenceDocument(
     chapters,
   }
 }
+
+/** Where each part has a "Chapter 1", readers say in which. A part has nothing but its chapters below its title. */
+function withNamesOfParts(chapters: readonly ParsedChapter[]): readonly ParsedChapter[] {
+  const told = chapters.filter(({ body }) => body.trim() !== '').map(({ title }) => headOf(title))
+  const heads = new Set(told)
+  const again = new Set(told.filter((head, at) => told.indexOf(head) < at))
+  // A long serial counts one or another chapter twice.
+  if (again.size * 2 < heads.size) return chapters
+  let part = ''
+  return chapters.map((chapter) => {
+    const { title, body } = chapter
+    if (isBesideChapters(title)) return chapter
+    if (body.trim() !== '') return part ? { ...chapter, title: `${part} · ${title}` } : chapter
+    if (!isNumberedTitle(title)) part = title.trim()
+    return chapter
+  })
+}
+
+/** "Scene II" of "Scene II. The forest". */
+const headOf = (title: string) =>
+  title
+    .trim()
+    .split(/[\s.:：]+/, 2)
+    .join(' ')
 
 const OLD_OFFICE_FILE = 'd0cf11e0a1b11ae1'
 

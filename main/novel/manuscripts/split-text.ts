@@ -2,7 +2,7 @@ import { Lexer } from 'marked'
 import { PROJECT_LANGUAGES, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { TEXTS } from '../../texts/index.ts'
 import { findHeadings } from './find-headings.ts'
-import { DEFAULT_CHAPTER_RE, isHeading } from './headings.ts'
+import { DEFAULT_CHAPTER_RE, isHeading, withoutPrintersNotes } from './headings.ts'
 
 export type HeadingTag = 'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6'
 
@@ -66,7 +66,8 @@ export function namingLanguageOf(text: string): ProjectLanguage {
 /** Cuts a novel in plain text, whose headings may be unlike those of any other. */
 export function splitManuscriptText(text: string, language: ProjectLanguage): ParsedChapter[] {
   const headings = new Set(findHeadings(text.normalize('NFC').split('\n'), language))
-  return splitLines(text, (_line, at) => headings.has(at), TEXTS[language].novel.preamble)
+  const chapters = splitLines(text, (_line, at) => headings.has(at), TEXTS[language].novel.preamble)
+  return chapters.map((chapter) => ({ ...chapter, title: withoutPrintersNotes(chapter.title).trim() }))
 }
 
 function splitLines(
