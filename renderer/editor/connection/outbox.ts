@@ -4,6 +4,7 @@ import type { StorageTrouble } from '../../../shared/requests/index.ts'
 import { registerEditorSave } from '../../shell/index.ts'
 import { type ChapterApi, isConnectionStale, isRecoveryRequired, storageTroubleOf } from './chapter-api.ts'
 import { keepText } from './kept-text.ts'
+import { tellSaved } from './other-windows.ts'
 
 /**
  * How far a chapter's text is on its way to the disk. "dirty": it waits, and nobody is saving it just now. "overdue":
@@ -283,6 +284,7 @@ export class ChapterEditOutbox {
       this.#lastJournaledAt = Math.max(this.#lastJournaledAt, journaledAt)
       this.#entries.delete(entry.clientUpdateId)
       this.#awaitAnswer()
+      tellSaved(this.chapterId)
       this.#failedRuns = 0
       for (const ask of this.#waiting) ask()
     }

@@ -3,6 +3,7 @@ import * as Y from 'yjs'
 import { NO_CARETS } from '../../../shared/document/no-carets.ts'
 import { quillVane } from '../../shell/index.ts'
 import type { ChapterApi } from './chapter-api.ts'
+import { onBackFromElsewhere } from './other-windows.ts'
 import { type ChapterEditOutbox, type OutboxEditor, outboxOf } from './outbox.ts'
 
 /** Marks what came from the main process: it is no step of the author's history. */
@@ -68,9 +69,10 @@ export function createIpcCollabProvider(
   let handshake: Promise<string | undefined> | undefined
   /** What others write while the state is on its way, or the editor cannot take it in; else undefined. */
   let heldBack: Uint8Array[] | undefined
+  let isComposing = false
   let stopListening = nothing
 
-  async function shakeHands(own: number): Promise<string | undefined> {
+  async function shakeHands(own: number, earlier?: string): Promise<string | undefined> {
     heldBack ??= []
     // What is saved while the state is on its way is perhaps not in it, and nobody sends it again.
     const { unsaved } = outbox
@@ -87,11 +89,13 @@ export function createIpcCollabProvider(
         tell(true)
         emit('sync', true)
         outbox.connected(connectionToken)
+        if (earlier !== undefined) giveBack(earlier)
         return connectionToken
       }
     } catch (error) {
       console.error(`[chapter-provider] chapter ${chapterId} could not be opened`, error)
-      if (own === epoch) tell(false, error)
+      // Where there was a connection before, it may still be good; else the next text tells.
+      if (own === epoch && earlier === undefined) tell(false, error)
     }
     if (connectionToken !== undefined) giveBack(connectionToken)
     return undefined
@@ -99,8 +103,9 @@ export function createIpcCollabProvider(
 
   function show(state: readonly Uint8Array[]): void {
     // One update for all of it: the editor draws the chapter once.
-    receive(Y.mergeUpdates([...state, ...(heldBack ?? [])]))
-    heldBack = undefined
+    const all = Y.mergeUpdates([...state, ...(heldBack ?? [])])
+    heldBack = isComposing ? [all] : undefined
+    if (!isComposing) receive(all)
   }
 
   const giveBack = (connectionToken: string) =>
@@ -110,17 +115,28 @@ export function createIpcCollabProvider(
     if (origin !== IPC_PROVIDER_ORIGIN) outbox.add(update)
   }
 
-  const connect = () => {
+  /** `earlier`: the connection whose place the new one takes, unless that is gone. */
+  const connect = (earlier?: string) => {
     const own = epoch
-    return (handshake ??= shakeHands(own).finally(() => {
-      if (own === epoch) handshake = undefined
+    return (handshake ??= shakeHands(own, earlier).finally(() => {
+      if (own !== epoch) return
+      handshake = undefined
+      if (earlier !== undefined) letIn()
     }))
+  }
+
+  const letIn = () => {
+    // Else what is held back waits for the state, and comes with it.
+    if (handshake || isComposing || !heldBack) return
+    const updates = heldBack
+    heldBack = undefined
+    if (updates.length > 0) receive(Y.mergeUpdates(updates))
   }
 
   const editor: OutboxEditor = {
     ...options,
     doc,
-    connect,
+    connect: () => connect(),
     onDeleted() {
       emit('status', { status: 'disconnected' })
       options.onDeleted?.()
@@ -133,6 +149,7 @@ export function createIpcCollabProvider(
     stopListening()
     stopListening = nothing
     heldBack = undefined
+    isComposing = false
     const connectionToken = token
     token = undefined
     // Saving goes on under the old token, which is good until the goodbye.
@@ -159,6 +176,8 @@ export function createIpcCollabProvider(
         api.onChapterYjsDocClosed((event) => {
           if (event.chapterId === chapterId) outbox.abandon()
         }),
+        // Whoever joins or deletes what they have changed elsewhere, and don't see changed, would write it twice.
+        onBackFromElsewhere(chapterId, () => void connect(token)),
       ]
       stopListening = () => {
         for (const stop of stops) stop()
@@ -168,6 +187,7 @@ export function createIpcCollabProvider(
     },
     disconnect,
     holdBack() {
+      isComposing = true
       heldBack ??= []
     },
     giveUp(error) {
@@ -175,11 +195,8 @@ export function createIpcCollabProvider(
       tell(false, error)
     },
     letIn() {
-      // Else what is held back waits for the state, and comes with it.
-      if (handshake || !heldBack) return
-      const updates = heldBack
-      heldBack = undefined
-      if (updates.length > 0) receive(Y.mergeUpdates(updates))
+      isComposing = false
+      letIn()
     },
     on(type: string, listener: (event: never) => void) {
       const others = listeners.get(type) ?? new Set()

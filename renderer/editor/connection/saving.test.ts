@@ -155,6 +155,37 @@ test('a text is saved when its commit is acknowledged, not before', async () => 
   expect(main.text).toBe('潮\n\n夜')
 })
 
+test('whoever comes from another window finds what they have written there, once nothing is composed, and is not shut out where that fails', async () => {
+  vi.useRealTimers()
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await expect.poll(() => editor.text).toBe('潮')
+  const other = new BroadcastChannel('quillVane_savedChapters')
+  const comeBack = async () => {
+    const heard = new Promise((resolve) =>
+      new BroadcastChannel('quillVane_savedChapters').addEventListener('message', resolve, { once: true }),
+    )
+    other.postMessage(main.chapterId)
+    await heard
+    const asked = main.calls.length
+    window.dispatchEvent(new Event('focus'))
+    await expect.poll(() => main.calls.length).toBeGreaterThan(asked)
+  }
+  main.write('夜')
+  main.fault = (call) => (call === 'connect' ? new Error('busy') : undefined)
+  await comeBack()
+  main.fault = () => undefined
+  editor.provider.holdBack()
+  await comeBack()
+  await expect.poll(() => main.calls.at(-1)).toBe('disconnect')
+  expect(editor.text).toBe('潮')
+  editor.provider.letIn()
+  expect(editor.text).toBe('潮\n\n夜')
+  expect(editor.isConnected).not.toHaveBeenCalledWith(false)
+  editor.write('深')
+  await expect.poll(() => main.text).toBe('潮\n\n夜\n\n深')
+})
+
 test('what the main process says nothing about is overdue after seconds, until it is saved', async () => {
   const main = new MainProcess('潮')
   const editor = open(main)

@@ -42,7 +42,7 @@ export class ChapterCollabRegistry {
     return [...this.#chapters.keys()]
   }
 
-  /** An author's own words are not pushed to other windows; those learn of them with the next push. */
+  /** An author's own words are not pushed to other windows: those learn of them with the next push, or ask when they get the focus. */
   noteTyping(chapterId: string, connectionToken?: string): void {
     noteKey()
     for (const token of this.#chapters.get(chapterId)?.keys() ?? []) {
