@@ -1,6 +1,6 @@
 import { Document, ExternalHyperlink, HeadingLevel, Packer, Paragraph, TextRun } from 'docx'
 import { beforeEach, expect, test } from 'vitest'
-import { type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { type ExportBlock, type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { type Page, sanitizeError } from '../../ipc/index.ts'
 import {
   type Connection,
@@ -10,6 +10,8 @@ import {
 } from '../../runtime/index.ts'
 import { listChapters, readChapter } from '../chapters/index.ts'
 import { getNovelContents } from '../chapters/novel-contents.ts'
+import { txtLines } from '../export/formats/plain-text.ts'
+import type { NovelDocument } from '../export/novel-document.ts'
 import { getProjectOpenState } from '../open-state/index.ts'
 import { connectNovelPorts, type NovelPorts } from '../ports.ts'
 import { getProject, getProjectInstructions } from '../projects/index.ts'
@@ -382,6 +384,25 @@ test('a novel as Japanese libraries print it has its chapters, and its title is 
   const [page, ...chapters] = split(txt(text), { language: 'ja-JP' })
   expect(page).toMatchObject({ isTitlePage: true, book: '坊っちゃん' })
   expect(chapters.map(({ title }) => title)).toEqual(['一', '二'])
+})
+
+test.each([
+  ['en-US', 'The ferry was late. '],
+  ['zh-CN', '渡船晚了。'],
+] as const)('a novel that was written as plain text comes back with its names (%s)', (language, sentence) => {
+  const texts = ['“No.”', sentence.repeat(120), '', sentence, sentence]
+  const blocks: ExportBlock[] = texts.map((text) => ({ type: 'paragraph', text }))
+  const chapters = ['The Lamp', '灯塔'].map((title, at) => ({
+    id: title,
+    number: at + 1,
+    title,
+    blocks,
+    authorNote: '',
+  }))
+  const document: NovelDocument = { title: 'Tides', author: 'Wren', language, chapters }
+  const [page, ...found] = split(txt([...txtLines(document)].join('\n')), { language })
+  expect(page).toMatchObject({ isTitlePage: true, book: 'Tides' })
+  expect(found.map(({ title }) => title)).toEqual(['The Lamp', '灯塔'])
 })
 
 test('a prologue without a heading is a chapter', () => {

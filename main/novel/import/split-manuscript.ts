@@ -84,7 +84,7 @@ function readDocx(bytes: Uint8Array, language: ProjectLanguage): ParsedChapter[]
 
 /** Many press Enter twice after each paragraph, others only where a scene ends. */
 function withoutEmptyLayout(chapters: ParsedChapter[]): ParsedChapter[] {
-  for (const chapter of chapters) chapter.title = chapter.title.replace(/\s+/g, ' ')
+  for (const chapter of chapters) chapter.title = chapter.title.replace(/[ \t\n\u00a0]+/g, ' ')
   const isSimple = ({ text }: ManuscriptBlock) => text !== '' && !text.includes('\n')
   if (chapters.every(({ blocks = [] }) => blocks.every(isSimple))) return chapters
   const texts = chapters.map(({ blocks = [] }) =>

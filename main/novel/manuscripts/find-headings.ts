@@ -1,7 +1,7 @@
 import { numberInTitle, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { isChapterNumber, isHeading, isSerialHeading } from './headings.ts'
 
-type Says = (line: string) => boolean
+type Says = (line: string, at: number) => boolean
 
 /** Where the usual headings stand. */
 export function usualHeadings(lines: readonly string[], language: ProjectLanguage): number[] {
@@ -15,11 +15,12 @@ export function usualHeadings(lines: readonly string[], language: ProjectLanguag
 export function findHeadings(lines: readonly string[], language: ProjectLanguage): number[] {
   const usual = usualHeadings(lines, language)
   if (usual.some((at) => isChapterNumber(lines[at]!, language))) return withMissing(lines, usual, language)
-  const isUsual: Says = (line) => isHeading(line, language)
+  const isUsual = (line: string) => isHeading(line, language)
   const ways: Says[] = [
     (line) => isUsual(line) || isSerialHeading(line, language),
     countsOn(isUsual, /^[\s\p{L}\p{N}-]+\.?\s*$/u),
     countsOn(isUsual, /[^.,;。，；]\s*$/),
+    standsAlone(lines),
   ]
   for (const way of ways) {
     const found = placesOf(lines, way)
@@ -50,7 +51,7 @@ function withMissing(
 }
 
 const placesOf = (lines: readonly string[], isFound: Says): number[] =>
-  lines.flatMap((line, at) => (isFound(line) ? at : []))
+  lines.flatMap((line, at) => (isFound(line, at) ? at : []))
 
 const LONGEST_NUMBERED = 60
 /** A page ends in the middle of a sentence, a chapter doesn't. */
@@ -60,7 +61,7 @@ const GOES_ON = /[\p{Ll}\p{Script=Han}\p{Script=Hiragana},，、;；-]\s*$/u
  * Lines like "12" or "XII", each with the number that comes next. Each part of a book may begin with 1, and so does the text
  * behind a table of contents.
  */
-function countsOn(isUsual: Says, form: RegExp): Says {
+function countsOn(isUsual: (line: string) => boolean, form: RegExp): Says {
   let last = 0
   let mayBeginAnew = true
   let isInChapter = false
@@ -84,6 +85,23 @@ function countsOn(isUsual: Says, form: RegExp): Says {
     }
     return false
   }
+}
+
+/** Begins with a letter, and doesn't end as a clause does. */
+const NAME = /^\s*[\p{L}\p{N}].{0,60}(?<![.,;:。，；：])\s*$/u
+
+/**
+ * Names like "The Lamp" between two blank lines, as this program writes them, too. Where blank lines part all paragraphs, they
+ * tell nothing.
+ */
+function standsAlone(lines: readonly string[]): Says {
+  const isBlank = (at: number) => (lines[at] ?? '').trim() === ''
+  const alone = new Set([...lines.keys()].filter((at) => !isBlank(at) && isBlank(at - 1) && isBlank(at + 1)))
+  const written = lines.filter((line) => line.trim() !== '').length
+  if (alone.size * 3 > written) return () => false
+  // Below the name of the book stands a line.
+  const isOfBook = (at: number) => at < 2 && /^[^\p{L}\p{N}]+$/u.test(lines[at + 2] ?? '')
+  return (line, at) => alone.has(at) && NAME.test(line) && !isOfBook(at)
 }
 
 /** So long is a chapter: the entries of a list are shorter. */
