@@ -8,15 +8,15 @@ import { ScriptedConversation } from './scripted-conversation.ts'
 
 let talk: ScriptedConversation
 let began: string[]
-/** The body of the tools that these tests bring along. */
-let timeoutMs: number
+/** How long the tools that these tests bring along may take, and what they do. */
+const TIMEOUT_MS = 60_000
 let body: (text: string, context: ToolExecutionContext) => unknown
 
 const probe = () =>
   defineTool({
     description: 'A tool of this test.',
     input: z.strictObject({ text: z.string() }),
-    timeoutMs: () => timeoutMs,
+    timeoutMs: () => TIMEOUT_MS,
     run({ text }, context) {
       began.push(text)
       return body(text, context)
@@ -31,7 +31,6 @@ registerTools(async () => ({
 beforeEach(async () => {
   talk = await ScriptedConversation.start()
   began = []
-  timeoutMs = 60_000
   body = (text) => ({ text })
 })
 afterEach(() => talk.end())
@@ -197,13 +196,30 @@ test('a tool that needs its author does not run before the decision', async () =
   expect(began).toEqual([])
 })
 
+/** The time of a tool is over when its body says so, however slow the machine is, and nobody waits long for what was given up. */
+function timeThatEnds(): () => void {
+  const wait = globalThis.setTimeout
+  const clock = vi.spyOn(globalThis, 'setTimeout')
+  onTestFinished(() => clock.mockRestore())
+  let end = () => {}
+  const hurry = (task: () => void, ms?: number, ...given: []) => {
+    if (ms === TIMEOUT_MS) end = task
+    return wait(task, ms === EXECUTION_DRAIN_TIMEOUT_MS ? 1 : ms, ...given)
+  }
+  clock.mockImplementation(hurry as typeof setTimeout)
+  return () => void wait(end)
+}
+
 test('a tool that takes too long is no longer waited for, and what comes of it is told later', async () => {
   let end = () => {}
-  timeoutMs = 20
-  body = () => new Promise((resolve) => (end = () => resolve({ found: 'at last' })))
+  const giveUp = timeThatEnds()
+  body = () => {
+    giveUp()
+    return new Promise((resolve) => (end = () => resolve({ found: 'at last' })))
+  }
   await talk.send('Go', { calls: [read('x')] }, { text: ['It takes long.'] })
   expect(await talk.settled()).toBe('completed')
-  expect(talk.toolAnswers()[0]).toContain('20 ms')
+  expect(talk.toolAnswers()[0]).toContain(`${TIMEOUT_MS} ms`)
   end()
   await expect.poll(() => executionSupervisor.countInFlight()).toBe(0)
   await talk.send('And now?', { text: ['Found.'] })
@@ -212,15 +228,13 @@ test('a tool that takes too long is no longer waited for, and what comes of it i
 })
 
 test('what waits behind a tool that was given up and never ends is let go, and the model hears why', async () => {
-  const wait = globalThis.setTimeout
-  const clock = vi.spyOn(globalThis, 'setTimeout')
-  onTestFinished(() => clock.mockRestore())
-  const hurry = (task: () => void, ms?: number, ...given: []) =>
-    wait(task, ms === EXECUTION_DRAIN_TIMEOUT_MS ? 1 : ms, ...given)
-  clock.mockImplementation(hurry as typeof setTimeout)
   let end = () => {}
-  timeoutMs = 20
-  body = (text) => (text === 'stuck' ? new Promise<void>((resolve) => (end = resolve)) : { text })
+  const giveUp = timeThatEnds()
+  body = (text) => {
+    if (text !== 'stuck') return { text }
+    giveUp()
+    return new Promise<void>((resolve) => (end = resolve))
+  }
   await talk.send('Go', { calls: [write('stuck'), write('behind')] }, { text: ['Later, then.'] })
   expect(await talk.settled()).toBe('completed')
   expect(began).toEqual(['stuck'])
