@@ -16,6 +16,7 @@ import {
   updateChapter,
 } from '../../../novel/index.ts'
 import { type Application, connectApplication } from '../../../shell/index.ts'
+import { createAsset } from '../../../story/index.ts'
 import { toolsSubsystem } from '../../index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
 import { changed } from '../change.ts'
@@ -121,6 +122,16 @@ test('somebody gets another name wherever a chapter speaks of them', async () =>
   await say([read(harbour)], [{ name: 'edit_document', args: { ...harbour, edits } }])
   expect(await talk.settled()).toBe('completed')
   expect(await proseOf(1)).toBe('Lin left.\nWren had seen Lin.')
+})
+
+test('a chapter that is called like one of its events, or like who tells it, still changes', async () => {
+  await authorWrites(1, 'Mei waited.')
+  await talk.database.writeTransaction((db) => {
+    for (const type of ['event', 'character'] as const)
+      createAsset(db, { projectId, type, name: harbour.name })
+  })
+  const [, saved] = await talk.call([read(harbour)], [edit(harbour, 'waited', 'left')])
+  expect(saved).toMatchObject({ saved: true })
 })
 
 test('a chapter is written twice in a run, and each text can be taken back until the author goes on writing', async () => {
