@@ -173,10 +173,13 @@ function onlyWantedText(rule: JsonSchema): string | undefined {
 
 function literalFor(text: string, rule: JsonSchema): string {
   const lower = text.trim().toLowerCase()
-  const alike = literalsOf(rule).filter(
-    (literal): literal is string => typeof literal === 'string' && literal.toLowerCase() === lower,
-  )
-  return alike.length === 1 && alike[0] !== undefined ? alike[0] : text
+  const known = literalsOf(rule).filter((literal): literal is string => typeof literal === 'string')
+  const alike = known.filter((literal) => literal.toLowerCase() === lower)
+  // `ja` for `ja-JP`
+  const begun = alike.length
+    ? alike
+    : known.filter((literal) => literal.toLowerCase().startsWith(`${lower}-`))
+  return begun.length === 1 && begun[0] !== undefined ? begun[0] : text
 }
 
 const literalsOf = (rule: JsonSchema): unknown[] =>

@@ -38,6 +38,7 @@ const schema = z.strictObject({
   parent: z.string().nullable().optional(),
   items: z.array(item).optional(),
   letter: z.enum(['A', 'a']).optional(),
+  language: z.enum(['en-US', 'ja-JP']).optional(),
   target: z
     .union([
       z.strictObject({ kind: z.literal('chapter'), number: z.int() }),
@@ -64,6 +65,7 @@ test.each<[object, object, string[]?]>([
   [{ items: { title: 7, order: '2' } }, { items: [{ title: '7', order: 2 }] }],
   [{ items: ['One', '2'] }, { items: [{ title: 'One' }, { title: '2' }] }],
   [{ letter: 'a' }, { letter: 'a' }],
+  [{ language: 'ja' }, { language: 'ja-JP' }],
   [{ target: { kind: 'chapter', number: '3' } }, { target: { kind: 'chapter', number: 3 } }],
   [{ project_id: 'p' }, { projectId: 'p' }, ['Normalized field: project_id → projectId']],
   [{ project_id: 'q', projectId: 'p' }, { projectId: 'p' }, ['Normalized field: project_id → projectId']],

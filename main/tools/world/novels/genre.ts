@@ -6,18 +6,18 @@ import { ENGLISH_GENRES } from '../../../prompts/index.ts'
 /** What pages call the genres, long and short, in every language, and what models call them. */
 const WORDS: Record<ProjectGenre, string> = {
   玄幻修真:
-    '玄幻|xianxia fantasy|fantasy|仙侠ファンタジー|仙侠|선협 판타지|선협|huyền huyễn tu chân|huyền huyễn|แฟนตาซีเทพเซียน|eastern fantasy|xianxia|xuanhuan',
+    '玄幻|xianxia fantasy|fantasy|仙侠ファンタジー|仙侠|선협 판타지|선협|huyền huyễn tu chân|huyền huyễn|แฟนตาซีเทพเซียน|eastern fantasy|xianxia|xuanhuan|ファンタジー|판타지|kỳ ảo|แฟนตาซี',
   都市异能:
     '都市|urban fantasy|urban|現代異能|現代|현대 판타지|현대|đô thị dị năng|đô thị|พลังพิเศษในเมือง|ในเมือง|urban supernatural',
   赛博朋克: 'cyberpunk|サイバーパンク|사이버펑크|ไซเบอร์พังก์',
   悬疑惊悚:
-    '悬疑|suspense and thriller|suspense|サスペンス・スリラー|サスペンス|미스터리·스릴러|미스터리|huyền nghi, giật gân|huyền nghi|ลึกลับระทึกขวัญ|ลึกลับ|suspense thriller|thriller|mystery',
+    '悬疑|suspense and thriller|suspense|サスペンス・スリラー|サスペンス|미스터리·스릴러|미스터리|huyền nghi, giật gân|huyền nghi|ลึกลับระทึกขวัญ|ลึกลับ|suspense thriller|thriller|mystery|推理|ミステリー|추리|trinh thám|สืบสวน',
   科幻星际:
     '科幻|space sci-fi|sci-fi|宇宙sf|sf|우주 sf|viễn tưởng vũ trụ|viễn tưởng|ไซไฟอวกาศ|ไซไฟ|science fiction',
   古代言情:
-    '言情|historical romance|romance|時代物ロマンス|ロマンス|시대물 로맨스|로맨스|ngôn tình cổ đại|ngôn tình|รักย้อนยุค|โรแมนซ์|ancient romance',
+    '言情|historical romance|romance|時代物ロマンス|ロマンス|시대물 로맨스|로맨스|ngôn tình cổ đại|ngôn tình|รักย้อนยุค|โรแมนซ์|ancient romance|恋愛|연애|lãng mạn',
   冒险: 'adventure|冒険|모험|phiêu lưu|ผจญภัย',
-  历史: 'history|歴史|역사|lịch sử|ประวัติศาสตร์|historical',
+  历史: 'history|歴史|역사|lịch sử|ประวัติศาสตร์|historical|時代小説',
   克苏鲁: 'cthulhu mythos|クトゥルフ神話|크툴루 신화|thần thoại cthulhu|ตำนานคธูลู|cthulhu|eldritch',
   轻小说: 'light novel|ライトノベル|라이트노벨|ไลต์โนเวล',
   自定义: 'custom|カスタム|사용자 지정|tùy chỉnh|กำหนดเอง',
