@@ -116,6 +116,17 @@ test('where not all chapters have room, a model with a small window sees those t
   expect(talk.toolAnswers().map((answer) => answer.length > 8000)).toEqual([false, true, true])
 })
 
+test('of what a model with a small window has just read it loses no more than has to go', async () => {
+  await beginNovel('Ebb')
+  await write(0, Array.from({ length: 150 }, () => '潮水退去，码头上没有人说一句话。').join('\n'))
+  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, contextWindowTokens: 9_000 })
+  await talk.send('Read', callOf('read_document', { kind: 'chapter', name: 'Ebb' }), DONE)
+  await talk.settled()
+  const [answer] = talk.toolAnswers()
+  expect(answer).toContain('"omitted":true')
+  expect(answer!.length).toBeGreaterThan(1500)
+})
+
 test('the model knows all main characters by name', async () => {
   await beginNovel('Ebb')
   const names = ['Adaline', 'Boris', 'Cyrus', 'Dinah', 'Edwin', 'Flora']

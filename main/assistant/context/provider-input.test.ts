@@ -108,7 +108,7 @@ test('what is kept of a call never stands for it in other circumstances', async 
   await answer(runId, '', { toolName: 'search', result: 'A letter. '.repeat(2000) }, write)
   const snapshot = database.read((db) => loadTranscriptSnapshot(db, 's'))
   const [searched] = snapshot.parts.filter(({ kind }) => kind === 'tool')
-  const shortened = new Set([searched!.id])
+  const shortened = new Map([[searched!.id, 1024]])
   const payload = { instanceId: searched!.id, result: 'Nothing.', note: 'Too late.' }
   const correction = { ...searched!, id: 'c', kind: 'late_correction', payload }
   const ended = snapshot.runs.map((run) => ({ ...run, status: 'interrupted' as const }))

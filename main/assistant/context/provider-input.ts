@@ -31,7 +31,7 @@ export interface ProjectionTarget {
   /** It has the tool that reads on in results which it got shortened. */
   canReadResults?: boolean
   /** Calls whose results are cut down to almost nothing, since the request would be too long. */
-  shortened?: ReadonlySet<string>
+  shortened?: ReadonlyMap<string, number>
 }
 
 /**

@@ -102,7 +102,7 @@ export async function createRequestInput(
   let refusals = 0
   let heard: string | null = null
 
-  async function compile(shortened?: ReadonlySet<string>) {
+  async function compile(shortened?: ReadonlyMap<string, number>) {
     const items = compileTranscript(database.read(readTranscript))
     const tools = offeredTools(database, handles, scope.tools)
     const declared = tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema }))
@@ -164,7 +164,7 @@ export async function createRequestInput(
       const left = sizeNow()
       const shortened = left && (await shortenResults(database, run.sessionId, request.items, left, target))
       if (shortened) {
-        progress.forget(shortened)
+        progress.forget(shortened.keys())
         request = await compile(shortened)
       }
       prepared = request

@@ -5,13 +5,12 @@ import { type NarrativeLanguage, pauseEvery } from '../../runtime/index.ts'
 import { type NeutralToolCall, projectToolResult, type TranscriptItem } from '../record/index.ts'
 import type { ProjectionTarget } from './provider-input.ts'
 
-const SHORTENED_RESULT_BYTES = 1024
-
 type AnswerForm = Pick<ProjectionTarget, 'language' | 'canReadResults' | 'shortened'>
 
 interface Answers extends Pick<AnswerForm, 'language' | 'canReadResults'> {
   whole?: ModelMessage
-  shortened?: ModelMessage
+  /** By how many bytes its result may have. */
+  shortened: Map<number, ModelMessage>
 }
 
 /** What came of a settled call never changes, and stands in every request. */
@@ -22,14 +21,18 @@ export function toolAnswer(call: NeutralToolCall, form: AnswerForm): ModelMessag
   const { language, canReadResults, shortened } = form
   let known = answers.get(call)
   if (known?.language !== language || known.canReadResults !== canReadResults) {
-    known = { language, canReadResults }
+    known = { language, canReadResults, shortened: new Map() }
     answers.set(call, known)
   }
-  return (known[shortened?.has(call.instanceId) ? 'shortened' : 'whole'] ??= {
+  const bytes = shortened?.get(call.instanceId)
+  const message = (bytes === undefined ? known.whole : known.shortened.get(bytes)) ?? {
     role: 'tool',
     toolCallId: call.providerCallId,
     content: formatToolAnswerText(call, form),
-  })
+  }
+  if (bytes === undefined) known.whole = message
+  else known.shortened.set(bytes, message)
+  return message
 }
 
 /** Beyond this a key or a click of the author's is felt to wait; other work of the same turn comes on top. */
@@ -58,7 +61,7 @@ export function formatToolAnswerText(
     hasResult &&
       projectToolResult(result, {
         instanceId: canReadResults ? instanceId : null,
-        budgetBytes: shortened?.has(instanceId) ? SHORTENED_RESULT_BYTES : toolRow(toolName)?.resultBytes,
+        budgetBytes: shortened?.get(instanceId) ?? toolRow(toolName)?.resultBytes,
       }),
     refusal && refusalReason + refusal,
     correctionNote,
