@@ -1,6 +1,11 @@
 import { Document, ExternalHyperlink, HeadingLevel, Packer, Paragraph, TextRun } from 'docx'
 import { beforeEach, expect, test } from 'vitest'
-import { type ExportBlock, type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import {
+  type ExportBlock,
+  type ManuscriptSource,
+  PROJECT_LANGUAGES,
+  type ProjectLanguage,
+} from '../../../shared/novel/index.ts'
 import { type Page, sanitizeError } from '../../ipc/index.ts'
 import {
   type Connection,
@@ -386,24 +391,22 @@ test('a novel as Japanese libraries print it has its chapters, and its title is 
   expect(chapters.map(({ title }) => title)).toEqual(['一', '二'])
 })
 
-test.each([
-  ['en-US', 'The ferry was late. '],
-  ['zh-CN', '渡船晚了。'],
-] as const)('a novel that was written as plain text comes back with its names (%s)', (language, sentence) => {
-  const texts = ['“No.”', sentence.repeat(120), '', sentence, sentence]
-  const blocks: ExportBlock[] = texts.map((text) => ({ type: 'paragraph', text }))
-  const chapters = ['The Lamp', '灯塔'].map((title, at) => ({
-    id: title,
-    number: at + 1,
-    title,
-    blocks,
-    authorNote: '',
-  }))
-  const document: NovelDocument = { title: 'Tides', author: 'Wren', language, chapters }
-  const [page, ...found] = split(txt([...txtLines(document)].join('\n')), { language })
-  expect(page).toMatchObject({ isTitlePage: true, book: 'Tides' })
-  expect(found.map(({ title }) => title)).toEqual(['The Lamp', '灯塔'])
-})
+test.each<[ProjectLanguage, string, string[]]>([
+  ['en-US', 'The ferry was late. ', ['The Lamp', 'The Pier']],
+  ['en-US', 'The ferry was late. ', ['Foreword', 'Chapter 1', 'Interlude: Salt', 'Chapter 2']],
+  ['zh-CN', '渡船晚了。', ['灯塔', '码头']],
+])(
+  'a novel that was written as plain text comes back with its chapters (%s)',
+  (language, sentence, titles) => {
+    const texts = ['“No.”', sentence.repeat(120), '', sentence, sentence]
+    const blocks: ExportBlock[] = texts.map((text) => ({ type: 'paragraph', text }))
+    const chapters = titles.map((title, at) => ({ id: title, number: at + 1, title, blocks, authorNote: '' }))
+    const document: NovelDocument = { title: 'Tides', author: 'Wren', language, chapters }
+    const [page, ...found] = split(txt([...txtLines(document)].join('\n')), { language })
+    expect(page).toMatchObject({ isTitlePage: true, book: 'Tides' })
+    expect(found.map(({ title }) => title)).toEqual(titles)
+  },
+)
 
 test('a prologue without a heading is a chapter', () => {
   const found = split(txt(`${rain.repeat(20)}\nChapter 1\nRain.`)).map(previewOf)
