@@ -1,11 +1,21 @@
 import { useEffect, useState } from 'react'
-import { LANGUAGES } from '../../shared/text/index.ts'
+import type { Language } from '../../shared/text/index.ts'
 
 export const SCHEMES = ['system', 'light', 'dark'] as const
-export const LOCALES = LANGUAGES.map((language) => (language === 'en-US' ? 'en' : language))
 
 export type Scheme = (typeof SCHEMES)[number]
-export type Locale = (typeof LOCALES)[number]
+export type Locale = 'en' | Exclude<Language, 'en-US'>
+
+/** Written down once more: with the program's own list the program itself would load, and find no main process. */
+const KNOWN: Record<Locale, true> = {
+  en: true,
+  'zh-CN': true,
+  'ja-JP': true,
+  'ko-KR': true,
+  'vi-VN': true,
+  'th-TH': true,
+}
+export const LOCALES = Object.keys(KNOWN) as Locale[]
 
 /** What the gallery shows. It stands in the address, so that a view can be reloaded, shared and tested. */
 export type View = { scheme: Scheme; locale: Locale; section: string | undefined }
