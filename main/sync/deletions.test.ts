@@ -1028,3 +1028,14 @@ test('a chapter that is out of the trash again stands there once when another da
   expect(chapters).toMatchObject([{ id: copyId, title: 'The lamp' }])
   expect((await desk.read(copyId)).trim()).toMatch(/^The lamp answered\.\s+Nobody had asked\.$/)
 })
+
+test('what was written in a novel just before it was deleted is kept when it lives on in a cloud that begins anew', async () => {
+  await desk.do((db) => updateProjectMetadata(db, { id: projectId, title: 'Ebb' }))
+  await desk.do((db) => deleteProject(db, { id: projectId }))
+  for (const title of ['One', 'Two', 'Three'])
+    await train.do((db) => updateProjectMetadata(db, { id: projectId, title }))
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  await sync(train, desk)
+  expect(titles(desk).shelf).toEqual(['Three'])
+  expect(desk.db.read((db) => listSyncRecovery(db))).toMatchObject([{ title: 'Ebb' }])
+})

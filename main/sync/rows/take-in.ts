@@ -133,11 +133,13 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   const isWritten = theirs.version === version && !theirs.deleted && mine.deleted_at !== null
   const wins = theirs.version > version || isWritten || (theirs.deleted && unsent !== 'restore')
   const loser = wins ? mine : theirs.payload
-  // A deleted row says what both had, unless it was rewritten just before: nobody else has those words.
+  // A deleted row says what both had, unless it was rewritten just before: nobody else has those words. Where nobody knows what
+  // both had, one that was deleted elsewhere is taken for unchanged.
   const isLoserDeleted = wins ? mine.deleted_at !== null : theirs.deleted
   const isSeen =
     hasSameWords(table, mine, theirs.payload) ||
-    (isLoserDeleted && (known.confirmedWords === null || hasWordsOf(table, loser, known.confirmedWords)))
+    (isLoserDeleted &&
+      ((!wins && known.confirmedWords === null) || hasWordsOf(table, loser, known.confirmedWords)))
   if (unsent && !isSeen) keepForRecovery(connection, { owner, table, localId, payload: loser }, env)
   if (!wins) {
     // A plain change does not go over a deletion.
