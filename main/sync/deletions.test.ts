@@ -1039,3 +1039,16 @@ test('what was written in a novel just before it was deleted is kept when it liv
   expect(titles(desk).shelf).toEqual(['Three'])
   expect(desk.db.read((db) => listSyncRecovery(db))).toMatchObject([{ title: 'Ebb' }])
 })
+
+test('words whose paragraph is gone from the restored chapter stand there once, whoever knew of them', async () => {
+  await train.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await train.syncTexts()
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  const copyId = await desk.do((db) => restoreChapterRecovery(db, chapterId).chapterId)
+  await desk.edit(copyId, (editor) => editor.remove(1))
+  for (const computer of [desk, train, desk, train]) {
+    computer.checkAllTexts()
+    await sync(computer)
+  }
+  for (const computer of [desk, train]) expect((await computer.read(copyId)).trim()).toBe('She stayed.')
+})

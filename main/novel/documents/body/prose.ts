@@ -11,6 +11,7 @@ import {
   textOfBlock,
 } from '../../../../shared/document/index.ts'
 import { alignLines } from './align-lines.ts'
+import { sha256 } from './bytes.ts'
 import { documentOf } from './states.ts'
 
 /**
@@ -29,6 +30,20 @@ export function applyProseDelta(
   doc.transact(() => edit(bodyOf(doc)))
   doc.destroy()
   return updates.length > 1 ? Y.mergeUpdates(updates) : (updates[0] ?? new Uint8Array())
+}
+
+/**
+ * The same with an identity that follows from what is written, where, and for what `reason`: whoever else writes that makes the
+ * same update, and it stands there once.
+ */
+export function applySharedProseDelta(
+  state: Uint8Array,
+  edit: (body: Y.XmlText) => void,
+  reason: string | Uint8Array,
+): Uint8Array {
+  const writeAs = (clientId: number) => applyProseDelta(state, edit, clientId)
+  const identity = sha256(Buffer.concat([writeAs(0), Buffer.from(reason)]))
+  return writeAs(Number.parseInt(identity.slice(0, 8), 16))
 }
 
 const linesOf = (text: string) => text.split(/\r?\n/)

@@ -1,6 +1,5 @@
 import * as Y from 'yjs'
-import { sha256 } from '../body/bytes.ts'
-import { appendParagraphs, applyProseDelta } from '../body/prose.ts'
+import { appendParagraphs, applySharedProseDelta } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
 import { unseenTexts } from '../live/homeless-text.ts'
 import type { UnsettledUpdate } from './unsettled.ts'
@@ -86,10 +85,7 @@ export function readToEnd(state: Uint8Array, { read, unread }: HalfReadStream): 
   return Y.encodeStateAsUpdate(doc)
 }
 
-/**
- * The update that puts texts at the end of the cloud's. Its identity follows from what it says, where, and why: whoever else
- * brings the same words back makes the same update.
- */
+/** The update that puts texts at the end of the cloud's. */
 function broughtBack(
   settled: Y.Doc,
   texts: readonly string[],
@@ -99,9 +95,7 @@ function broughtBack(
   const state = Y.encodeStateAsUpdate(settled)
   // The line that an empty chapter has may be deleted here.
   const append = (body: Y.XmlText) => appendParagraphs(body, texts.join('\n'))
-  const writeAs = (clientId: number) => applyProseDelta(state, append, clientId)
-  const identity = sha256(Buffer.concat([writeAs(0), Buffer.from(whose), deletion]))
-  return writeAs(Number.parseInt(identity.slice(0, 8), 16))
+  return applySharedProseDelta(state, append, Buffer.concat([Buffer.from(whose), deletion]))
 }
 
 /** Whether applying these updates to a document may take words along that their authors had not seen. */

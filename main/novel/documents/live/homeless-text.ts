@@ -1,5 +1,5 @@
 import * as Y from 'yjs'
-import { appendProse, applyProseDelta } from '../body/prose.ts'
+import { appendProse, applySharedProseDelta } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
 
 // Two windows do not see each other's typing. So one of them may delete a paragraph in which the other has written
@@ -20,11 +20,16 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
   after.on('update', (update: Uint8Array) => complete.push(update))
   const lines: string[] = []
   const typed = ['']
+  /** Another computer may bring back the same words, as when both know more of a chapter than who has it from the trash. */
+  const places: Y.ID[] = []
   const decoded = updates.map((update) => ({ update, ...Y.decodeUpdate(update) }))
   // What one of them deletes may come with a later one: an author brought it back, and thought better of it.
   const deletions = Y.mergeDeleteSets(decoded.map(({ ds }) => ds))
   for (const { update, structs, ds } of decoded) {
-    lines.push(...blocksIn(after.store, ds).map((block) => unseenText(block, deletions)))
+    for (const block of blocksIn(after.store, ds)) {
+      lines.push(unseenText(block, deletions))
+      if (block._item) places.push(block._item.id)
+    }
     // What comes a second time had its place: it was deleted afterwards, and on purpose.
     const news = structs.filter(({ id }) => !isKnown(after.store, id))
     Y.applyUpdate(after, update)
@@ -32,6 +37,7 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
       const { id } = struct
       const isHomeless = isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC
       if (!isHomeless || !(struct instanceof Y.Item)) continue
+      if (struct.content instanceof Y.ContentString) places.push(id)
       if (struct.content instanceof Y.ContentString)
         typed.push((typed.pop() ?? '') + textLeft(id, struct.content, deletions))
       else if (beginsLine(struct)) typed.push('')
@@ -42,7 +48,8 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
   after.destroy()
   if (text === '') return undefined
   // It names the words where they stood as deleted. Another device would bring them back once more.
-  return Y.mergeUpdates([...complete, applyProseDelta(state, (body) => appendProse(body, text))])
+  const append = (body: Y.XmlText) => appendProse(body, text)
+  return Y.mergeUpdates([...complete, applySharedProseDelta(state, append, JSON.stringify(places))])
 }
 
 /** Whether what follows in an update stands on another line: in a new block, or behind a line break. */
