@@ -110,6 +110,13 @@ export const NOVEL_COPY = {
 export const MANUSCRIPT_LANGUAGE =
   "Manuscript language: {language}. Write and revise the novel's prose in this language unless the author explicitly asks for another; the language of the interface or of the conversation does not change it."
 
+/** Where a novel is counted otherwise than the model would take it, which hears of words in English and of 字数 in Chinese. */
+export const OTHER_LENGTHS = {
+  'zh-CN': '这部作品的篇幅按词算：凡是说字数的地方，都是词数。',
+  'en-US':
+    'The length of this novel is counted in characters: wherever a number of words is given or asked for, it is one of characters.',
+} as const
+
 /** A novel's record names its genre in Chinese. Authors choose it by these short names; what has none is their own. */
 export const ENGLISH_GENRES: Partial<Record<ProjectGenre, string>> = {
   玄幻修真: 'fantasy',

@@ -1,7 +1,13 @@
-import type { ProjectRecord } from '../../../shared/novel/index.ts'
+import { manuscriptCountsWords, type ProjectRecord } from '../../../shared/novel/index.ts'
 import { cutToTokens, estimateTokensFromText } from '../../models/index.ts'
 import { getProject, getProjectInstructions } from '../../novel/index.ts'
-import { assistantRuntimeCopy, ENGLISH_GENRES, fillCopy, MANUSCRIPT_LANGUAGE } from '../../prompts/index.ts'
+import {
+  assistantRuntimeCopy,
+  ENGLISH_GENRES,
+  fillCopy,
+  MANUSCRIPT_LANGUAGE,
+  OTHER_LENGTHS,
+} from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { getTypedDetail, listImportantAssets } from '../../story/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
@@ -94,6 +100,7 @@ function buildAssistantProjectContext(
     ...named,
     label,
     fillCopy(MANUSCRIPT_LANGUAGE, { language: project.language }),
+    ...(manuscriptCountsWords(project.language) === (language === 'zh-CN') ? [OTHER_LENGTHS[language]] : []),
     ...texts,
     ...(characters.length > 0 ? [copy.protagonistHeader] : []),
     ...characters.map(
