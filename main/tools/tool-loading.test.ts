@@ -31,6 +31,15 @@ async function say(...answers: Answer[]) {
   expect(await talk.settled()).toBe('completed')
 }
 
+test('a model that reads little at once has room for what it writes by', async () => {
+  talk = await inNovel()
+  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, contextWindowTokens: 8000 })
+  await say(callOf('list_assets', {}))
+  const [first = [], second = []] = offered()
+  expect([first.includes('replace_document'), first.includes('list_assets')]).toEqual([true, false])
+  expect(second).toContain('manage_assets')
+})
+
 test('tools that few messages need are loaded once, behind the others, for the whole conversation', async () => {
   talk = await inNovel()
   const load = (...toolNames: string[]) => callOf('load_tools', { toolNames })

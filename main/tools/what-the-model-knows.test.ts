@@ -63,6 +63,16 @@ test('a chapter counts as written from its first sentence on', async () => {
   expect(asked()[0]).toMatch(/Latest written chapter: 1, .*Ebb.*, 4 words/)
 })
 
+test('of a Japanese novel the model hears that its length is counted in characters', async () => {
+  await beginNovel('Ebb')
+  await talk.send('Go on', DONE)
+  await talk.settled()
+  await talk.database.writeTransaction((db) => db.exec("UPDATE projects SET language = 'ja-JP'"))
+  await talk.send('Go on', DONE)
+  await talk.settled()
+  expect(asked().map((messages) => messages.includes('counted in characters'))).toEqual([false, true])
+})
+
 test('the next chapter is the first one without text, and the model can read its scene at once', async () => {
   await beginNovel('Ebb', 'Flood', 'Storm', 'Calm')
   for (const index of [0, 2]) await write(index, 'The tide went out.')
@@ -119,7 +129,7 @@ test('where not all chapters have room, a model with a small window sees those t
 test('of what a model with a small window has just read it loses no more than has to go', async () => {
   await beginNovel('Ebb')
   await write(0, Array.from({ length: 150 }, () => '潮水退去，码头上没有人说一句话。').join('\n'))
-  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, contextWindowTokens: 9_000 })
+  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, contextWindowTokens: 7_500 })
   await talk.send('Read', callOf('read_document', { kind: 'chapter', name: 'Ebb' }), DONE)
   await talk.settled()
   const [answer] = talk.toolAnswers()

@@ -301,10 +301,17 @@ export function toolRow(name: string): ToolRow | undefined {
   return Object.hasOwn(TOOLS, name) ? TOOLS[name as ToolName] : undefined
 }
 
+/** A model that reads less at once has no room for a tool that the message may not need. */
+const ROOMY_WINDOW_TOKENS = 12_000
+
 /** The group with which a tool is loaded; undefined when it is always there, as in novels what nearly each message needs. */
-export function lazyGroupOf(name: string, scopeType: 'global' | 'project'): ToolGroup | undefined {
+export function lazyGroupOf(
+  name: string,
+  { scopeType, windowTokens }: { scopeType: 'global' | 'project'; windowTokens: number | null },
+): ToolGroup | undefined {
   const group = toolRow(name)?.lazyGroup
-  return group === 'novel' && scopeType === 'project' ? undefined : group
+  const isRoomy = (windowTokens ?? ROOMY_WINDOW_TOKENS) >= ROOMY_WINDOW_TOKENS
+  return group === 'novel' && scopeType === 'project' && isRoomy ? undefined : group
 }
 
 export function mayHold(

@@ -10,10 +10,10 @@ import type { ToolScope } from '../tool-scope.ts'
  */
 export function offeredTools(
   database: LocalDatabase,
-  { sessionId, scopeType }: Pick<ToolScope, 'sessionId' | 'scopeType'>,
+  scope: Pick<ToolScope, 'sessionId' | 'scopeType' | 'windowTokens'>,
   tools: readonly AssistantTool[],
 ): readonly AssistantTool[] {
   if (!tools.some(({ name }) => name === 'load_tools')) return tools
-  const within = (group?: string) => tools.filter(({ name }) => lazyGroupOf(name, scopeType) === group)
-  return [undefined, ...database.read((db) => readLoadedToolGroups(db, sessionId))].flatMap(within)
+  const within = (group?: string) => tools.filter(({ name }) => lazyGroupOf(name, scope) === group)
+  return [undefined, ...database.read((db) => readLoadedToolGroups(db, scope.sessionId))].flatMap(within)
 }

@@ -28,6 +28,8 @@ interface RequestScope {
   credential: ModelProviderCredential
   /** Whose names the model uses for what it is told of. */
   handles: HandleScope
+  /** As the tools were made for. */
+  windowTokens: number | null
   hasGlobalMemory: boolean
   language: NarrativeLanguage
   systemPrompt: string
@@ -64,7 +66,7 @@ export async function createRequestInput(
   database: LocalDatabase,
   scope: RequestScope,
 ): Promise<RequestInput> {
-  const { run, credential, handles, language, isWrapup, progress, hasGlobalMemory } = scope
+  const { run, credential, handles, windowTokens, language, isWrapup, progress, hasGlobalMemory } = scope
   const room = new ModelRoom(database, credential)
   const maxTokens = roomForNovel(credential)
   // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
@@ -104,7 +106,7 @@ export async function createRequestInput(
 
   async function compile(shortened?: ReadonlyMap<string, number>) {
     const items = compileTranscript(database.read(readTranscript))
-    const tools = offeredTools(database, handles, scope.tools)
+    const tools = offeredTools(database, { ...handles, windowTokens }, scope.tools)
     const declared = tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema }))
     const fixedTokens = estimateTokensFromText(scope.systemPrompt + JSON.stringify(declared))
     const state = notice(await buildRunState(database, run, handles, language))

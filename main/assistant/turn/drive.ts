@@ -82,6 +82,7 @@ export async function streamAssistantRunTurn(
       run,
       credential,
       handles: { sessionId, scopeType, projectId },
+      windowTokens,
       hasGlobalMemory,
       language,
       systemPrompt,

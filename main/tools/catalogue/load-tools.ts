@@ -29,7 +29,7 @@ const MAX_BYTES = 24 * 1024
  * stays with the conversation.
  */
 export function loadTools(scope: ToolScope, tools: readonly AssistantTool[]): ToolDefinition {
-  const groupOf = (name: string) => lazyGroupOf(name, scope.scopeType)
+  const groupOf = (name: string) => lazyGroupOf(name, scope)
   const lazy = tools.filter(({ name }) => groupOf(name))
   const within = (group?: ToolGroup) => lazy.filter(({ name }) => groupOf(name) === group)
   const groups = [...new Set(lazy.flatMap(({ name }) => groupOf(name) ?? []))]
