@@ -60,6 +60,11 @@ test('the second part alone is numbered as in the whole book', () => {
   expect([12, 13, 14].map(numberOf)).toEqual([11, 12, 13])
 })
 
+test('a chapter is found in its part, however that is written', () => {
+  const places = findPlaces(bookOf('Volume I · Chapter I', 'Volume I · Chapter II', 'Volume II · Chapter I'))
+  expect(['Volume II, chapter I', 'VOLUME I · CHAPTER I', 3].map(places)).toEqual([3, 1, 3])
+})
+
 test('a chapter is named as its readers do, and keeps its place', () => {
   const chapters = bookOf('The Ferry', 'Prologue', 'Chapter 1', 'Chapter 2')
   const places = findPlaces(chapters)

@@ -1,5 +1,6 @@
 import { isBesideChapters, isNumberedTitle, numberInTitle, numberWanted } from '../novel/chapter-number.ts'
 import type { ResearchAnalysis } from './analysis.ts'
+import { lettersOf } from './quotations.ts'
 
 interface PlacedChapter {
   /** Its place in the file, from 0. A title page has one, too. */
@@ -89,12 +90,14 @@ export function findPlaces(
   const numberOf = chapterNumbers(chapters)
   const places = new Map<number | string, number>()
   for (const { ordinal, title } of chapters.toReversed()) {
-    places.set(title.trim(), ordinal + 1)
+    places.set(lettersOf(title), ordinal + 1)
     const number = numberOf(ordinal)
     if (number !== null) places.set(number, ordinal + 1)
   }
   return (chapter) =>
-    places.get(chapter) ?? (typeof chapter === 'string' ? places.get(numberWanted(chapter) ?? '') : undefined)
+    typeof chapter === 'number'
+      ? places.get(chapter)
+      : (places.get(lettersOf(chapter)) ?? places.get(numberWanted(chapter) ?? ''))
 }
 
 /** A report is stored with the places of chapters. Whoever writes on at it sees the names that its book has for them. */

@@ -14,6 +14,7 @@ test.each<[boolean, string, string]>([
   [true, 'italics', run('<w:i/>')],
   [true, 'a style for emphasis', run('<w:rStyle w:val="Hervorhebung"/>')],
   [true, 'a paragraph in italics', `<w:pPr><w:pStyle w:val="Letter"/></w:pPr>${run('')}`],
+  [true, 'a link of Word', `<w:hyperlink r:id="rId1">${run('')}</w:hyperlink>`],
   [true, 'a link', field(' HYPERLINK "https://a.com" ')],
   [true, 'an older link', `<w:fldSimple w:instr="HYPERLINK https://a.com">${run('')}</w:fldSimple>`],
   [true, 'a picture', '<w:r><w:drawing><pic:pic/></w:drawing></w:r>'],
