@@ -329,6 +329,15 @@ test('what was planned for a chapter whose text had yet to come is kept when its
   ])
 })
 
+test('people who went to the trash with their novel are kept when that is deleted for good elsewhere', async () => {
+  await train.do((db) => createAsset(db, { projectId, name: 'Odile', type: 'character' }))
+  await train.do((db) => deleteProject(db, { id: projectId, deleteAssociatedAssets: true }))
+  await deleteForGood(desk)
+  await sync(desk, train)
+  expect(titles(train)).toEqual(NOTHING)
+  expect(train.db.read((db) => listSyncRecovery(db))).toMatchObject([{ title: 'Odile' }])
+})
+
 test('where its author wanted to go on in a novel that is deleted elsewhere can still be read', async () => {
   const other = await createNovel(train, 'Ebb')
   await sync(train, desk)

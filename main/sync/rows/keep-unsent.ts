@@ -23,8 +23,9 @@ import { hasWordsOf } from './words.ts'
 export function keepUnsentWords(connection: Connection, projectId: string, env: Env = systemEnv): void {
   const owner = getVaultOwner(connection)
   if (owner === null) return
+  const deletedAt = connection.prepare('SELECT deleted_at FROM projects WHERE id = ?').pluck().get(projectId)
   for (const { table, localId } of listOwedRowsOf(connection, projectId)) {
-    const payload = readUnseen(connection, owner, table, localId)
+    const payload = readUnseen(connection, owner, { table, localId, deletedAt })
     if (payload) keepLostRow(connection, { owner, table, localId, payload }, env)
   }
   keepResumeNote(connection, owner, projectId, env)
@@ -37,19 +38,23 @@ export function keepUnsentWords(connection: Connection, projectId: string, env: 
 function readUnseen(
   connection: Connection,
   owner: string,
-  table: EntityTable,
-  localId: string,
+  { table, localId, deletedAt }: { table: EntityTable; localId: string; deletedAt: unknown },
 ): EntityPayload | undefined {
-  const payload = readWritten(connection, table, localId)
+  const payload = readWritten(connection, table, localId, deletedAt)
   const { confirmedWords } = readKnownCopy(connection, owner, table, localId)
   return payload && !hasWordsOf(table, payload, confirmedWords) ? payload : undefined
 }
 
-/** A living row with words of its author. */
-function readWritten(connection: Connection, table: EntityTable, localId: string): EntityPayload | undefined {
+/** A living row with words of its author, or one that went to the trash with its novel, at `deletedAt`. */
+function readWritten(
+  connection: Connection,
+  table: EntityTable,
+  localId: string,
+  deletedAt: unknown = null,
+): EntityPayload | undefined {
   const payload = snapshotEntityPayload(connection, table, localId)
-  const isWritten = payload?.deleted_at === null && AUTHOR_WORDS[table].some((column) => payload[column])
-  return isWritten ? payload : undefined
+  const isThere = payload?.deleted_at === null || payload?.deleted_at === deletedAt
+  return payload && isThere && AUTHOR_WORDS[table].some((column) => payload[column]) ? payload : undefined
 }
 
 /**
