@@ -34,6 +34,8 @@ async function openNovel(page: Page, lastDestination: WorkspaceDestination): Pro
     .then(() => (location.hash = '#/'))`)
   await page.reload()
   await page.getByRole('link', { name: 'Tides' }).click()
+  // Once it is open it notes where: that must not overtake the next window, which wants another place.
+  await button(page, 'Bookshelf').waitFor()
 }
 async function openPage(page: Page, path: string): Promise<void> {
   await page.evaluate(`location.hash = '#${path}'`)
