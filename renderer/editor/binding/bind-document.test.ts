@@ -211,6 +211,26 @@ test.each([
   }
 })
 
+test('a word that is typed stays whole when somebody else parts its paragraph before it', async () => {
+  const own = openEditor()
+  own.edit(() => {
+    const lines = ['灯有八盏。', '父亲走了。潮水退']
+    $getRoot().append(...lines.map((text) => $createParagraphNode().append($createTextNode(text))))
+  })
+  const updates: Uint8Array[] = []
+  const other = openEditor(Y.encodeStateAsUpdate(own.doc), (update) => updates.push(update))
+  own.edit(() => $getRoot().selectEnd())
+  other.edit(() => void $getRoot().getAllTextNodes()[1]!.select(5, 5).insertParagraph())
+  for (const update of updates) own.receive(update)
+  await new Promise((resolve) => setTimeout(resolve))
+  own.edit(() => {
+    const caret = own.editor.getEditorState()._selection?.clone() ?? null
+    $setSelection(caret)
+    caret?.insertText('去')
+  })
+  expect(own.text()).toContain('潮水退去')
+})
+
 test('a word that is typed stays whole when somebody else deletes its paragraph and the next one moves up', async () => {
   const own = openEditor()
   const $first = () => $getRoot().getFirstChild() as ParagraphNode
