@@ -115,6 +115,20 @@ test('a name is found and replaced in all of a chapter, and one undo brings it b
   await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
 })
 
+test('whoever looks for a word in a hurry goes on writing over all of it', async () => {
+  await open('改名')
+  const { keyboard } = program.page
+  await keyboard.press('Control+a')
+  await keyboard.type('The lamp. The tide.')
+  await keyboard.press('Control+f')
+  await program.page.getByRole('search').waitFor()
+  await keyboard.type('tide')
+  await keyboard.press('Enter')
+  await keyboard.press('Escape')
+  await keyboard.type('ebb')
+  await expect.poll(paragraphs).toEqual(['The lamp. The ebb.'])
+})
+
 test('what is typed before a chapter is there is in it, in order, whatever holds the program up', async () => {
   const { page } = program
   const { keyboard } = page

@@ -36,10 +36,14 @@ export function useMatches({ text, isWholeWords }: FindQuery, isGoingOn: boolean
     $readLines().flatMap((line) =>
       findText(line.text, { text, isWholeWords }).map((part): ProsePlace => ({ line: line.index, ...part })),
     )
-  const look = () => {
+  /** The last picture may be older than the last letter of the text. */
+  const find = () => {
     const found = editor.getEditorState().read($find)
     const next = found.findIndex((place) => !isBefore(place, from.current))
-    const at = next < 0 && found.length > 0 ? 0 : next
+    return { found, at: next < 0 && found.length > 0 ? 0 : next }
+  }
+  const look = () => {
+    const { found, at } = find()
     setMatches((before) => ({
       places: found,
       index: at,
@@ -93,10 +97,11 @@ export function useMatches({ text, isWholeWords }: FindQuery, isGoingOn: boolean
     position: index + 1,
     replaced,
     go(step: 1 | -1) {
-      const next = (index + step + places.length) % places.length
-      if (places.length === 0) return
-      setMatches({ places, index: next })
-      show(places[next])
+      const { found, at } = find()
+      if (found.length === 0) return
+      const next = (at + step + found.length) % found.length
+      setMatches({ places: found, index: next })
+      show(found[next])
     },
     /** Writes over the current match and goes on to the next one. */
     replace(replacement: string) {
@@ -119,8 +124,9 @@ export function useMatches({ text, isWholeWords }: FindQuery, isGoingOn: boolean
     },
     /** Goes on writing at the match that is shown. */
     leave() {
+      const { found, at } = find()
       const $select = () => {
-        const selection = current && $selectionAt(current)
+        const selection = found[at] && $selectionAt(found[at])
         if (selection) $setSelection(selection)
       }
       editor.update($select, { onUpdate: () => editor.focus() })
