@@ -187,11 +187,13 @@ const SCENES = 'Rain fell on the pier.\n\nMei lit the lamp, and waited.\n\nNobod
 const LONG = Array.from({ length: 400 }, (_, line) => `On day ${line} Mei lit lamp number ${line}.`).join(
   '\n\n',
 )
+const ONE_PARAGRAPH = LONG.replaceAll('\n\n', ' ')
 test.each([
   ['all of it', SCENES, '', true],
   ['all but the letter that was typed over it', SCENES, 'x', true],
   ['all of it, for other words of the same length', SCENES, SCENES.replaceAll(/[a-z]/g, 'o'), true],
   ['a few scenes of many', LONG, LONG.slice(4000), true],
+  ['a long passage of its only paragraph', ONE_PARAGRAPH, ONE_PARAGRAPH.slice(4000), true],
   ['a name, everywhere', SCENES, SCENES.replaceAll('Mei', 'Lin'), false],
   ['a paragraph that is written anew', 'Mei lit the lamp, and waited.\n\nRain.', 'She\n\nRain.', false],
   ['the only paragraph, which is written anew', 'Mei lit the lamp, and waited.', 'She', false],
