@@ -62,9 +62,11 @@ test('what was written unasked is told once, with the change and its undo', asyn
     'Fill in the overview',
     { calls: [read('project-synopsis')] },
     { calls: [{ name: 'replace_document', args: { kind: 'project-synopsis', content: 'A ferry town.' } }] },
-    { text: ['Done, see app://projects/x/synopsis.md'] },
+    { text: ['“Well?”\n“Done, see app://projects/x/synopsis.md”'] },
   )
-  await log(page).getByText('Done, see something in your novel').waitFor()
+  // Dialogue keeps its lines.
+  const said = log(page).getByText('Done, see something in your novel')
+  expect(await said.innerText()).toBe('“Well?”\n“Done, see something in your novel”')
   await log(page).getByRole('button', { name: 'Novel overview changed' }).click()
   await log(page).getByText('A ferry town.').waitFor()
   await log(page).getByRole('button', { name: 'Undo', exact: true }).click()
