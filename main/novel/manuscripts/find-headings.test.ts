@@ -17,6 +17,10 @@ test.each<[string, ProjectLanguage, string[]]>([
   ['Roman numbers alone, and parts', 'en-US', ['PART ONE', 'I', 'II.', 'PART TWO', 'I', 'II.']],
   ['words alone', 'en-US', ['One', 'Two', 'Three']],
   ['letters for chapters', 'en-US', ['LETTER I. Anna to her mother', 'LETTER II', 'LETTER III']],
+  ['a word of their own', 'en-US', ['Day 1', 'Day 2: The Pier', 'Day 3']],
+  ['another word in Chinese', 'zh-CN', ['第一幕 渡船', '第二幕', '第三幕']],
+  ['numbers between signs', 'zh-CN', ['（一）', '（二）', '（三）']],
+  ['numbers as files have them', 'zh-CN', ['001 渡船', '002 灯塔', '003 海']],
   ['numbers in Russian', 'en-US', ['Глава 1. Паром', 'Глава 2. Маяк...', 'Глава 3. Море']],
   ['numbers and titles', 'en-US', ['1. The Ferry', '2. The Lamp', '3. The Sea']],
 ])('a novel whose chapters have %s is divided, from text and from Word', async (_what, language, titles) => {

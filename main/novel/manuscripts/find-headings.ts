@@ -24,7 +24,8 @@ export function findHeadings(lines: readonly string[], language: ProjectLanguage
   const ways: Says[] = [
     (line) => isUsual(line) || isSerialHeading(line, language),
     countsOn(isUsual, /^[\s\p{L}\p{N}-]+\.?\s*$/u),
-    countsOn(isUsual, /[^.,;。，；]\s*$/),
+    ...countAlike(lines),
+    countsOn(isUsual, OPEN_END),
     standsAlone(lines),
   ]
   for (const way of ways) {
@@ -61,7 +62,13 @@ const LONGEST_TITLE_PAGE = 10
 const placesOf = (lines: readonly string[], isFound: Says): number[] =>
   lines.flatMap((line, at) => (isFound(line, at) ? at : []))
 
-const LONGEST_NUMBERED = 60
+const LONGEST_NUMBERED = 100
+/** Around a number that heads a chapter: “（二）”, “#2”, “◆二”. Between dashes stands that of a page. */
+const SIGNS = /^\s*[#＃◆◇■□●○★☆（(【[<〈]+\s*|[）)】\]>〉]\s*$/gu
+/** Not at the end of a clause. */
+const OPEN_END = /(?:[^.,;。，；]|\.\.)\s*$/
+/** Files that are made for lists of files have "001 The Ferry"; others "1) The Ferry". */
+const LEADING = /^\d+(?=[)）]|(?<=\d{3})\s)/
 /** A page ends in the middle of a sentence, a chapter doesn't. */
 const GOES_ON = /[\p{Ll}\p{Script=Han}\p{Script=Hiragana},，、;；-]\s*$/u
 
@@ -80,7 +87,8 @@ function countsOn(isUsual: (line: string) => boolean, form: RegExp): Says {
       isInChapter = false
       return true
     }
-    const number = line.length <= LONGEST_NUMBERED && form.test(line) ? numberInTitle(line) : null
+    const plain = line.length <= LONGEST_NUMBERED ? line.replace(SIGNS, '') : ''
+    const number = form.test(plain) ? numberInTitle(LEADING.exec(plain)?.[0] ?? plain) : null
     const isNext = number === last + 1 && (mayBeginAnew || !GOES_ON.test(before))
     if (isNext || (number === 1 && mayBeginAnew)) {
       last = number
@@ -93,6 +101,45 @@ function countsOn(isUsual: (line: string) => boolean, form: RegExp): Says {
     }
     return false
   }
+}
+
+/** Pictures, tables and notes may be counted, too. */
+const MOST_SERIES = 8
+const UNSPACED_NUMBER = /^(\p{L}{0,2}?)([\d〇一二三四五六七八九十百千]+)(\p{L})/u
+
+/** "Letter II" and "第二幕" have a word of the author's own, each time with the number that comes next. */
+function countAlike(lines: readonly string[]): Says[] {
+  const series = new Map<string, { last: number; places: Set<number> }>()
+  lines.forEach((line, at) => {
+    if (line.length > LONGEST_NUMBERED || !OPEN_END.test(line)) return
+    const [, before = '', numeral = '', after = ''] = UNSPACED_NUMBER.exec(line.trim()) ?? []
+    const [first = '', second = '', third = ''] = line.trim().split(/[\s.:：、)]+/, 3)
+    const readings = [
+      [before + after, numeral],
+      [first, second],
+      [`${first} ${second}`, third],
+    ] as const
+    const [word, number] =
+      readings
+        .map(([name, digits]) => [name.toLowerCase(), numberInTitle(digits)] as const)
+        .find((reading) => reading[1] !== null) ?? []
+    if (word === undefined || !number) return
+    const known = series.get(word) ?? { last: 0, places: new Set() }
+    // Plays repeat the act above each scene, and each part may begin anew.
+    if (number !== known.last + 1 && number !== known.last && number !== 1) return
+    known.last = number
+    known.places.add(at)
+    series.set(word, known)
+  })
+  return [...series.values()]
+    .filter(({ last }) => last > 1)
+    .sort((one, other) => other.last - one.last)
+    .slice(0, MOST_SERIES)
+    .map(
+      ({ places }): Says =>
+        (_line, at) =>
+          places.has(at),
+    )
 }
 
 /** Begins with a letter, and doesn't end as a clause does. */

@@ -100,14 +100,6 @@ const ORNAMENTS = /^(?:[^\p{L}\p{N}“‘「『"']|正文卷?)+/u
 const SERIAL_PATTERN =
   /^(?:第\s*[\d零〇○一二三四五六七八九十百千两]+\s*回(?!合)|番外篇?\s*[\d一二三四五六七八九十]+)/
 
-/** What plays, poems and novels in letters are made of, and chapters in languages that no novel here is written in. */
-const OTHER_PATTERN = heading(
-  [
-    `(?:act|canto|letter|stave|chapitre|kapitel|cap[ií]tulo|capitolo|глава)\\s+(?:[0-9]+|${ROMAN}|${NUMBER_WORD})${END}`,
-  ],
-  'iu',
-)
-
 /** Japanese libraries write into a text, in such brackets, how it was printed: "一［＃「一」は中見出し］" is a heading. */
 const PRINTERS_NOTE = /［＃[^］]*］/g
 const NOTED_HEADING = /\S.*見出し］\s*$/
@@ -119,7 +111,6 @@ export function isSerialHeading(line: string, language: ProjectLanguage): boolea
   const plain = line.replace(ORNAMENTS, '')
   return (
     isHeading(plain, language) ||
-    isHeadingLike(plain, OTHER_PATTERN, language) ||
     (language === 'zh-CN' && isHeadingLike(plain, SERIAL_PATTERN, language)) ||
     NOTED_HEADING.test(line)
   )
