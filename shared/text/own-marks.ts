@@ -1,19 +1,22 @@
 /**
  * Language models write the signs of a keyboard, whatever the text has in which their words will stand: straight quotes among
  * curly ones, half a comma between Chinese characters, asterisks for emphasis. Sets the signs as that text does; where it
- * has two ways, nobody knows which one is meant.
+ * has two ways, nobody knows which one is meant. Japanese has its own signs where that text has none yet.
  */
 export function withMarksOf(written: string, around: string): string {
   const plain = around.includes('*') ? written : written.replace(EMPHASIS, '$2')
-  const isHalfWidth = HALF_WIDTH.test(around) || /\p{sc=Hira}/u.test(written)
-  return withQuotesOf(isHalfWidth ? plain : withWideMarks(plain), (sign) => around.includes(sign))
+  const isJapanese = /\p{sc=Hira}/u.test(written)
+  const isHalfWidth = (isJapanese ? JAPANESE_HALF_WIDTH : HALF_WIDTH).test(around)
+  const wide = isJapanese ? withJapaneseMarks : withWideMarks
+  const signs = isJapanese && !/["“‘「『]/.test(around) ? '「' : around
+  return withQuotesOf(isHalfWidth ? plain : wide(plain), (sign) => signs.includes(sign))
 }
 
 /** So much of a text that `withMarksOf` sets the same signs by it. */
 export const marksOf = (text: string): string =>
   Array.from(`*"'“„‘’「`)
     .filter((sign) => text.includes(sign))
-    .join('') + (HALF_WIDTH.test(text) ? '字,' : '')
+    .join('') + (HALF_WIDTH.test(text) || JAPANESE_HALF_WIDTH.test(text) ? '字,' : '')
 
 /** Where the words stay, a change is one of signs and gaps, and these are meant. */
 export const hasSameWords = (one: string, other: string): boolean => lettersOf(one) === lettersOf(other)
@@ -22,8 +25,17 @@ const lettersOf = (text: string): string => text.replace(/[^\p{L}\p{M}\p{N}]+/gu
 
 const EMPHASIS = /(\*{1,3})(?=[^\s*])([^*\n]*[^\s*])\1/g
 
-/** Signs behind Chinese characters. Japanese has other ones. */
+/** Signs behind Chinese characters. */
 const HALF_WIDTH = /\p{sc=Han}["”’」』]?[,?!:;]/u
+const JAPANESE_HALF_WIDTH = /[\p{sc=Hira}\p{sc=Kana}\p{sc=Han}ー]["」』]?[,?!]/u
+const JAPANESE: Record<string, string> = { ',': '、', '?': '？', '!': '！' }
+
+const withJapaneseMarks = (text: string): string =>
+  text.replace(
+    /(?<=[\p{sc=Hira}\p{sc=Kana}\p{sc=Han}ー]["」』]?)([,?!]+) ?(?=["“「」『』\p{sc=Hira}\p{sc=Kana}\p{sc=Han}]|$)/gmu,
+    (_, marks: string) => Array.from(marks, (mark) => JAPANESE[mark]!).join(''),
+  )
+
 const WIDE: Record<string, string> = { ',': '，', '?': '？', '!': '！', ':': '：', ';': '；', '.': '。' }
 
 const withWideMarks = (text: string): string =>
