@@ -47,8 +47,9 @@ const QUIET = [
   '--disable-quic',
   '--disable-extensions',
   '--hide-crash-restore-bubble',
-  // Of two such switches the browser takes the last. Upgrades would cost each http address a second attempt.
-  '--disable-features=Translate,HttpsUpgrades',
+  // Of two such switches the browser takes the last. Upgrades would cost each http address a second attempt. By the last two
+  // some versions call their own search engine for each hidden page, through its proxy.
+  '--disable-features=Translate,HttpsUpgrades,PreconnectToSearch,AimEnabled',
   // Two fingers would enlarge the page past the program's own zoom, and no key would take it back.
   '--disable-pinch',
   '--disable-background-timer-throttling',
