@@ -145,9 +145,6 @@ export function renderTitle(preset: ExportPreset, chapterNumber: number, rawTitl
   return rendered || `第${chapterNumber}章`
 }
 
-/** Below the title page of a plain text. By it the program knows a text that it has written itself. */
-export const TITLE_PAGE_RULE: string = '─'.repeat(16)
-
 export const FULLWIDTH_INDENT = '\u3000\u3000'
 
 export function renderBody(preset: ExportPreset, paragraphs: readonly string[]): string {

@@ -393,7 +393,7 @@ test('a novel as Japanese libraries print it has its chapters, and its title is 
 
 test.each<[ProjectLanguage, string, string[]]>([
   ['en-US', 'The ferry was late. ', ['The Lamp', 'The Pier']],
-  ['en-US', 'The ferry was late. ', ['Foreword', 'Chapter 1', 'Interlude: Salt', 'Chapter 2']],
+  ['en-US', 'The ferry was late. ', ['Prologue', 'The Lamp', 'The Pier']],
   ['zh-CN', '渡船晚了。', ['灯塔', '码头']],
 ])(
   'a novel that was written as plain text comes back with its chapters (%s)',

@@ -18,6 +18,7 @@ import {
   type ReferenceImportErrorCode,
   splitIntoChapters,
   splitManuscriptText,
+  withoutEscapes,
   withPlainLineEnds,
 } from '../manuscripts/index.ts'
 import { refuseManuscript } from './refusal.ts'
@@ -159,10 +160,6 @@ function withNamed(marked: ParsedChapter[], language: ProjectLanguage): ParsedCh
 /** What writing programs note down about the text in front of it: lines with a name and a value between two rules. */
 const FRONT_MATTER =
   /^---[^\S\n]*\n(?=[^\s:][^:\n]*:)(?:(?:[^\s:][^:\n]*:(?:\s.*)?|[-#\s].*|)\n)+?(?:---|\.\.\.)[^\S\n]*(?:\n|$)/
-
-/** A backslash in Markdown only says that the next character is no markup, or that a line ends there, as two blanks do. */
-const withoutEscapes = (markdown: string) =>
-  markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))/g, '$1').replace(/ +\n/g, '\n')
 
 function applyEdits(chapters: readonly FoundChapter[], edits: readonly ImportChapterEdit[]): FoundChapter[] {
   if (edits.length !== chapters.length || edits[0]?.mergeWithPrevious) refuseManuscript('outdated_preview')

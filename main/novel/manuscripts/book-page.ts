@@ -41,7 +41,7 @@ interface PageRules {
   /** Which of the titles on a page begin a chapter. */
   chooseTitles: (titles: readonly Html.Element[]) => readonly (Html.Element | undefined)[]
   /** A title that no mark tells from the text: it is the first line. */
-  findHeading: (text: string) => string | undefined
+  findHeading: (text: string, usualTitle: string) => string | undefined
 }
 
 export const FIRST_PAGES: PageRules = {
@@ -105,8 +105,9 @@ export const SEEN_PAGES: PageRules = {
     const count = beside.filter((title) => numbered.includes(title)).length
     return [first, ...(count > 1 ? beside : [])]
   },
-  findHeading(text) {
+  findHeading(text, usualTitle) {
     const line = text.split('\n', 1)[0]!.trim()
+    if (line === usualTitle) return line
     const isShort = isNumberedTitle(line) && /^\S+\s+\S+$/.test(line)
     return isShort || isAnyOf(isHeading, line) ? line : undefined
   },
@@ -153,7 +154,7 @@ export function readPage(source: string, usualTitle: string, rules: PageRules): 
   let text = ''
   const close = () => {
     const body = finish(text).replace(/\n{3,}/g, '\n\n')
-    const heading = title ? undefined : rules.findHeading(body)
+    const heading = title ? undefined : rules.findHeading(body, usualTitle)
     if (heading === undefined) chapters.push({ title: title || usualTitle, body })
     else {
       // A table of contents may name the chapter as well. It may also be that of another edition.

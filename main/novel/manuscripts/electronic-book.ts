@@ -34,7 +34,8 @@ export async function readElectronicBook(entries: Entries, asFirst: boolean): Pr
     if (locked.has(path)) refuse('encrypted_document')
     const page = entries.get(path)
     if (!page) continue
-    const usualTitle = titles.get(path) ?? `Section ${chapters.length + 1}`
+    const isFirst = !asFirst && chapters.every(({ body }) => body === '')
+    const usualTitle = titles.get(path) ?? ((isFirst && title) || `Section ${chapters.length + 1}`)
     chapters.push(...readPage(await decodePage(page), usualTitle, asFirst ? FIRST_PAGES : SEEN_PAGES))
   }
   return { title, author, chapters }

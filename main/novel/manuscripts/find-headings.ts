@@ -1,4 +1,4 @@
-import { numberInTitle, type ProjectLanguage, TITLE_PAGE_RULE } from '../../../shared/novel/index.ts'
+import { numberInTitle, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { isChapterNumber, isHeading, isSerialHeading } from './headings.ts'
 
 type Says = (line: string, at: number) => boolean
@@ -14,19 +14,19 @@ export function usualHeadings(lines: readonly string[], language: ProjectLanguag
  */
 export function findHeadings(lines: readonly string[], language: ProjectLanguage): number[] {
   const usual = usualHeadings(lines, language)
-  if (usual.some((at) => isChapterNumber(lines[at]!, language))) {
-    const found = new Set(withMissing(lines, usual, language))
-    const isOwn = lines.slice(0, LONGEST_TITLE_PAGE).includes(TITLE_PAGE_RULE)
-    const isNamed = isOwn ? standsAlone(lines) : () => false
-    return placesOf(lines, (line, at) => found.has(at) || isNamed(line, at))
-  }
+  if (usual.some((at) => isChapterNumber(lines[at]!, language))) return withMissing(lines, usual, language)
   const isUsual = (line: string) => isHeading(line, language)
+  const isAlone = standsAlone(lines)
   const ways: Says[] = [
     (line) => isUsual(line) || isSerialHeading(line, language),
     countsOn(isUsual, /^[\s\p{L}\p{N}-]+\.?\s*$/u),
-    ...countAlike(lines),
+    ...countAlike(lines).map(
+      (isCounted): Says =>
+        (line, at) =>
+          isUsual(line) || isCounted(line, at),
+    ),
     countsOn(isUsual, OPEN_END),
-    standsAlone(lines),
+    (line, at) => isUsual(line) || isAlone(line, at),
   ]
   for (const way of ways) {
     const found = placesOf(lines, way)
@@ -55,9 +55,6 @@ function withMissing(
     return at
   })
 }
-
-/** In lines. */
-const LONGEST_TITLE_PAGE = 10
 
 const placesOf = (lines: readonly string[], isFound: Says): number[] =>
   lines.flatMap((line, at) => (isFound(line, at) ? at : []))

@@ -27,6 +27,6 @@ export {
   splitIntoChapters,
   splitManuscriptText,
 } from './split-text.ts'
-export { withPlainLineEnds } from './texts.ts'
+export { withoutEscapes, withPlainLineEnds } from './texts.ts'
 export { parseDocxManuscript } from './word-document.ts'
 export { joinWrappedLines } from './wrapped-lines.ts'

@@ -395,6 +395,18 @@ test.each<[string, string[], string[]]>([
   expect(read.map(({ title, body }) => `${title}: ${body.replace(/\s+/g, ' ')}`)).toEqual(chapters)
 })
 
+test('a page without a heading is called as the table of contents says, or the first one as its book', async () => {
+  const bytes = bookOf(['<p>Botchan, by Soseki</p>', '<p>　一</p><p>雨。</p>'], {
+    items: '<title>Botchan</title><item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>',
+    contents:
+      '<ncx><navPoint><navLabel><text>一</text></navLabel><content src="text/p%201.xhtml"/></navPoint></ncx>',
+  })
+  expect((await parseReferenceDocument({ name: 'a.epub', bytes })).chapters).toEqual([
+    { title: 'Botchan', body: 'Botchan, by Soseki' },
+    { title: '一', body: '雨。' },
+  ])
+})
+
 test('a book with locked fonts is read, and one with a locked page is not', async () => {
   const read = (locked: string) =>
     parseReferenceDocument({ name: 'a.epub', bytes: bookOf(['<p>Rain.</p>'], { locked }) })

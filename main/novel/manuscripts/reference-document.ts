@@ -17,7 +17,7 @@ import {
   splitIntoChapters,
   splitManuscriptText,
 } from './split-text.ts'
-import { decodeText, withPlainLineEnds } from './texts.ts'
+import { decodeText, withoutEscapes, withPlainLineEnds } from './texts.ts'
 import { docxChapters } from './word-document.ts'
 
 const FORMATS = ['txt', 'md', 'epub', 'docx'] as const
@@ -90,13 +90,16 @@ function withNamesOfParts(chapters: readonly ParsedChapter[]): readonly ParsedCh
   const again = new Set(told.filter((head, at) => told.indexOf(head) < at))
   // A long serial counts one or another chapter twice.
   if (again.size * 2 < heads.size) return chapters
+  const isPart = ({ title, body }: ParsedChapter) =>
+    body.trim() === '' && !isBesideChapters(title) && !isNumberedTitle(title)
+  // One alone names the book.
+  if (chapters.filter(isPart).length < 2) return chapters
   let part = ''
   return chapters.map((chapter) => {
-    const { title, body } = chapter
-    if (isBesideChapters(title)) return chapter
-    if (body.trim() !== '') return part ? { ...chapter, title: `${part} · ${title}` } : chapter
-    if (!isNumberedTitle(title)) part = title.trim()
-    return chapter
+    const { title } = chapter
+    if (isPart(chapter)) part = title.trim()
+    const isInPart = part && chapter.body.trim() !== '' && !isBesideChapters(title)
+    return isInPart ? { ...chapter, title: `${part} · ${title}` } : chapter
   })
 }
 
@@ -135,8 +138,17 @@ async function readDocument(
   }
   const text = (asFirst && decodeFirst(bytes)) || (await decodeBook(bytes))
   const pattern = compilePattern(patternSource)
-  if (format === 'md' || pattern)
-    return { chapters: splitIntoChapters(text, { markdown: format === 'md', pattern }) }
+  if (format === 'md') {
+    const chapters = splitIntoChapters(text, { markdown: true })
+    if (asFirst) return { chapters }
+    return {
+      chapters: chapters.map(({ title, body }) => ({
+        title: withoutEscapes(title),
+        body: withoutEscapes(body),
+      })),
+    }
+  }
+  if (pattern) return { chapters: splitIntoChapters(text, { pattern }) }
   const asAlways = asFirst ? splitIntoChapters(text) : []
   if (asAlways.length > 1) return { chapters: asAlways }
   return {

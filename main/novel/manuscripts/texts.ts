@@ -11,6 +11,10 @@ export function decodeText(bytes: Uint8Array): string {
 export const withPlainLineEnds = (text: string): string =>
   text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text
 
+/** A backslash in Markdown only says that the next character is no markup, or that a line ends there, as two blanks do. */
+export const withoutEscapes = (markdown: string): string =>
+  markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))/g, '$1').replace(/ +\n/g, '\n')
+
 function decodeStrictly(bytes: Uint8Array): string {
   const mark = ((bytes[0] ?? 0) << 8) | (bytes[1] ?? 0)
   const encoding = mark === 0xfffe ? 'utf-16le' : mark === 0xfeff ? 'utf-16be' : 'utf-8'

@@ -3,13 +3,13 @@ import {
   renderBody,
   renderTitle,
   resolveExportPreset,
-  TITLE_PAGE_RULE,
 } from '../../../../shared/novel/index.ts'
 import { fillCopy, TEXTS } from '../../../texts/index.ts'
 import type { NovelDocument } from '../novel-document.ts'
 
 /** Without it, Windows takes the text for one in the system's old encoding. */
 const BOM = '\ufeff'
+const RULE = '─'.repeat(16)
 const DASHES = '———'
 
 /** The lines of the file, laid out for the chosen platform; a line may hold line breaks of its own. */
@@ -23,7 +23,7 @@ export function* txtLines(document: NovelDocument, options: ExportOptions = {}):
     yield fillCopy(titleLine, { title })
     if (author) yield fillCopy(byline, { author })
     if (hasNotes) yield* ['', aboutNotes]
-    yield* ['', TITLE_PAGE_RULE]
+    yield* ['', RULE]
   } else if (hasNotes) yield aboutNotes
 
   for (const [at, chapter] of chapters.entries()) {
