@@ -26,7 +26,13 @@ test('a message box answers what the author chose, and outlives a reload under i
   const box = page.getByRole('alertdialog', { name: 'Delete the chapter?' })
   const chosen: number[] = []
   for (const answer of [
-    () => page.keyboard.press('Enter'),
+    // The blanks of a sentence that somebody is writing when the box comes answer nothing.
+    async () => {
+      await page.keyboard.type('once upon a time')
+      await page.keyboard.press('Shift+Tab')
+      const press = () => page.keyboard.press('Enter').then(() => box.isVisible())
+      await expect.poll(press, { interval: 1000 }).toBe(false)
+    },
     () => page.keyboard.press('Escape'),
     () => page.reload().then(() => box.getByRole('button', { name: 'Delete' }).click()),
   ]) {
@@ -38,7 +44,7 @@ test('a message box answers what the author chose, and outlives a reload under i
     chosen.push(await asked)
     await box.waitFor({ state: 'detached' })
   }
-  expect(chosen).toEqual([1, 2, 0])
+  expect(chosen).toEqual([0, 2, 0])
   const last = ask()
   await box.waitFor()
   await window.close()

@@ -32,9 +32,18 @@ const drawMessage: Draw<Shown, number> = (
       kind === 'info' ? 'i' : '!',
     )
     const row = element('div', { className: 'row end' })
+    // Whoever is writing when the box comes has not read it: the next blank of their sentence is no answer.
+    const READING_MS = 800
+    let writtenAt = performance.now()
+    const isStillWriting = ({ detail, timeStamp }: MouseEvent) => {
+      const isKey = detail === 0
+      const isWriting = isKey && timeStamp - writtenAt < READING_MS
+      if (isKey) writtenAt = timeStamp
+      return isWriting
+    }
     for (const [index, label] of buttons.entries()) {
       const button = element('button', { className: index === defaultButton ? 'main' : '' }, label)
-      button.onclick = (event) => event.isTrusted && resolve(index)
+      button.onclick = (event) => event.isTrusted && !isStillWriting(event) && resolve(index)
       row.append(button)
     }
     dialog.role = kind === 'info' ? 'dialog' : 'alertdialog'
