@@ -100,12 +100,17 @@ test('however often the line fails, there is one answer, with every word once', 
 
 describe('while nothing can be saved', () => {
   const disk = (statement: string) => database.read((db) => db.exec(statement))
+  /** Writes that the disk has refused. */
+  let refused: number
   beforeEach(async () => {
+    refused = 0
     const log = vi.spyOn(console, 'info').mockReturnValue()
     answers = [{ text: ['The ferry ', 'left late.'], pauseMs: 150 }, { text: ['At dawn.'] }]
     await run()
+    database.read((db) => db.function('refuse', () => ++refused))
     disk(
-      `CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, 'full'); END`,
+      `CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events
+       BEGIN SELECT refuse(); SELECT RAISE(ABORT, 'full'); END`,
     )
     await expect.poll(() => log.mock.calls.join()).toContain('The end of a run waits to be stored')
     log.mockRestore()
@@ -113,6 +118,8 @@ describe('while nothing can be saved', () => {
   })
 
   test('an answer can’t end, and says so later; the next message is answered', async () => {
+    const before = refused
+    await expect.poll(() => refused).toBeGreaterThan(before + 1)
     disk('DROP TRIGGER full')
     await until('error')
     expect(await summary()).toMatchObject({ errorCode: 'save_failed' })
