@@ -10,6 +10,8 @@ export interface AiAssistantSession {
   id: string
   scopeType: 'global' | 'project'
   projectId: string | null
+  /** The novel that it has made, and works on. */
+  madeProjectId?: string
   title: string
   titleProvenance: 'provisional' | 'generated' | 'manual'
   titleGenerationAttempts: number

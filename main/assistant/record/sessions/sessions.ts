@@ -220,6 +220,7 @@ interface SessionRow {
   id: string
   scope_type: 'global' | 'project'
   project_id: string | null
+  active_command_project_id: string | null
   title: string
   title_provenance: AiAssistantSession['titleProvenance']
   title_generation_attempts: number
@@ -240,6 +241,7 @@ function toSession(row: SessionRow): AiAssistantSession {
     id: row.id,
     scopeType: row.scope_type,
     projectId: row.project_id,
+    ...(row.active_command_project_id !== null && { madeProjectId: row.active_command_project_id }),
     title: row.title,
     titleProvenance: row.title_provenance,
     titleGenerationAttempts: row.title_generation_attempts,

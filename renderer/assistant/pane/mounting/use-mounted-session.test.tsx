@@ -21,18 +21,19 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
     onAiAssistantRunSummariesChanged: () => () => {},
     onAiAssistantSessionUpdated: () => () => {},
     listAiAssistantRunSummaries: async () => [],
-    listAiAssistantSessionGroups: async () => [],
+    listAiAssistantSessionGroups: vi.fn(async (): Promise<object[]> => []),
     listAiAssistantSessions: async () => [],
     createAiAssistantSession: vi.fn(async () => ({})),
     setAgentSettings: vi.fn(async () => ({})),
   },
 }))
 
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <AgentRunRegistryContext value={agentRunRegistry}>{children}</AgentRunRegistryContext>
+)
+
 test('files that are still read leave their author alone, who has gone on to another conversation', async () => {
   selectAccountStorage('mei')
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <AgentRunRegistryContext value={agentRunRegistry}>{children}</AgentRunRegistryContext>
-  )
   const { result } = renderHook(() => useMountedSession(true), { wrapper })
   await expect.poll(() => result.current.mounted?.isDraft).toBe(true)
   const { persistDraft } = result.current
@@ -44,4 +45,22 @@ test('files that are still read leave their author alone, who has gone on to ano
   expect(quillVane.setAgentSettings).not.toHaveBeenCalled()
   expect(useAiAssistantStore.getState().draftApprovalMode).toBe('auto')
   expect(router.navigate).toHaveBeenCalledTimes(1)
+})
+
+test('a conversation that has made the open novel is not called one about something else', async () => {
+  selectAccountStorage('mei')
+  const sessions = [
+    { id: 'made', projectId: null, madeProjectId: 'tides' },
+    { id: 'other', projectId: null },
+  ]
+  vi.mocked(quillVane.listAiAssistantSessionGroups).mockResolvedValue([{ sessions }] as never)
+  router.state.location.pathname = '/projects/tides'
+  const { result } = renderHook(() => useMountedSession(false), { wrapper })
+  const open = (id: string) =>
+    act(() => useAiAssistantStore.getState().openSessionFromHistory(id, { scopeType: 'global' }))
+  open('other')
+  await expect.poll(() => result.current.mismatch).toEqual({ scopeType: 'project', projectId: 'tides' })
+  open('made')
+  await expect.poll(() => result.current.mismatch).toBeUndefined()
+  expect(result.current.mounted?.sessionId).toBe('made')
 })

@@ -5,7 +5,7 @@ import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
 import { endDraft, holdDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
-import { useSessionGroups } from '../../sessions/index.ts'
+import { findSession, useSessionGroups } from '../../sessions/index.ts'
 import { ASSISTANT_PAGE, useShownPage } from '../../use-shown-page.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
 import { isAbout, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
@@ -93,10 +93,13 @@ export function useMountedSession(isPage: boolean) {
     takeWordsAlong(mounted.scope, scope)
     mountDraft(scope, true)
   }
+  const { value: groups } = useSessionGroups()
+  const madeProjectId = groups && mounted ? findSession(groups, mounted.sessionId)?.madeProjectId : undefined
   const isElsewhere =
     mounted !== null &&
     !hasExplicitScopeIntent &&
     routeScope.scopeType === 'project' &&
+    routeScope.projectId !== madeProjectId &&
     !isAbout(mounted, routeScope)
   /** Whoever opens the pane and writes at once means this page, not the conversation that stood here before. */
   const isOutdated =
