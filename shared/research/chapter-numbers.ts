@@ -1,4 +1,10 @@
-import { isBesideChapters, isNumberedTitle, numberInTitle, numberWanted } from '../novel/chapter-number.ts'
+import {
+  isBesideChapters,
+  isNumberedTitle,
+  isPrologue,
+  numberInTitle,
+  numberWanted,
+} from '../novel/chapter-number.ts'
 import type { ResearchAnalysis } from './analysis.ts'
 import { lettersOf } from './quotations.ts'
 
@@ -31,6 +37,14 @@ export function chapterNumbers(chapters: readonly PlacedChapter[]): (ordinal: nu
     const number = known.get(near.ordinal)! + ordinal - near.ordinal
     return number > 0 ? number : null
   }
+}
+
+/** Without its title page and whatever else stands around the story: whoever has the book on a shelf counts none of it. */
+export function chaptersAmong<Entry extends PlacedChapter>(entries: readonly Entry[]): Entry[] {
+  const numberOf = chapterNumbers(entries)
+  return entries.filter(
+    ({ ordinal, title }) => numberOf(ordinal) !== null || isNumberedTitle(title) || isPrologue(title),
+  )
 }
 
 /** In front of the story, a shorter page names the book, or whom it is for. */

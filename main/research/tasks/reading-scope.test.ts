@@ -14,3 +14,21 @@ test.each([
   ]
   expect(readingScopeOf(source, spans, 'en-US')).toMatchObject({ readChapters: 1, ...expected })
 })
+
+test('of a printed book only the chapters are counted', () => {
+  const titles = ['Emma', 'Prologue', 'Chapter 1', 'Chapter 2', 'Chapter 2', 'Notes']
+  const chapters = titles.map((title, ordinal) => ({
+    id: `c${ordinal}`,
+    ordinal,
+    title,
+    charCount: 100,
+    available: true,
+    reason: null,
+  }))
+  const spans = [0, 1, 2].map((at) => ({ id: `s${at}`, chapterId: `c${at}`, start: 0, end: 100 }))
+  expect(readingScopeOf({ revisionId: 'r', catalogComplete: true, chapters }, spans, 'en-US')).toMatchObject({
+    knownChapters: 4,
+    fullyReadChapters: 2,
+    charactersRead: 300,
+  })
+})

@@ -1,4 +1,4 @@
-import type { ReadingScope } from '../../../shared/research/index.ts'
+import { chaptersAmong, type ReadingScope } from '../../../shared/research/index.ts'
 import type { Language } from '../../../shared/text/index.ts'
 import type { TaskSource } from '../books/index.ts'
 import type { ReadSpan } from './spans.ts'
@@ -15,21 +15,24 @@ export function readingScopeOf(
     if (own) own.push(span)
     else byChapter.set(span.chapterId, [span])
   }
+  const counted = new Set(chaptersAmong(source.chapters))
   let charactersRead = 0
   const read = { chapter: 0, page: 0 }
   const fullyRead = { chapter: 0, page: 0 }
-  for (const { id, charCount, readingUnit = 'chapter', sourceTruncated } of source.chapters) {
+  for (const chapter of source.chapters) {
+    const { id, charCount, readingUnit = 'chapter', sourceTruncated } = chapter
     const own = byChapter.get(id)
     if (!own) continue
     const covered = lengthOf(own)
     charactersRead += covered
+    if (readingUnit === 'chapter' && !counted.has(chapter)) continue
     read[readingUnit]++
     if (covered >= charCount && !sourceTruncated) fullyRead[readingUnit]++
   }
   const { catalogComplete } = source
   const counts = {
     catalogComplete,
-    knownChapters: source.chapters.filter(({ readingUnit }) => !readingUnit).length,
+    knownChapters: [...counted].filter(({ readingUnit }) => !readingUnit).length,
     readChapters: read.chapter,
     fullyReadChapters: fullyRead.chapter,
     charactersRead,

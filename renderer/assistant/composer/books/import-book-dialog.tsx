@@ -3,6 +3,7 @@ import {
   BOOK_AUTHOR_MAX_CHARS,
   BOOK_TITLE_MAX_CHARS,
   chapterNumbers,
+  chaptersAmong,
   type ReferencePreview,
   type ReferenceSourceSummary,
 } from '../../../../shared/research/index.ts'
@@ -98,7 +99,7 @@ export function ImportBookDialog({ given, onClose, onImported }: ImportBookDialo
         {preview && (
           <section aria-labelledby="book-chapters">
             <Heading level={4} accessibilityLevel={3} id="book-chapters" aria-live="polite">
-              {t('import.dialog.detected', { count: preview.chapters.length })} ·{' '}
+              {t('import.dialog.detected', { count: chaptersAmong(preview.chapters).length })} ·{' '}
               {t('ai.assistant.books.length', { count: preview.charCount.toLocaleString(lang) })}
             </Heading>
             <Chapters
