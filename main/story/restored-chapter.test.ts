@@ -11,7 +11,7 @@ import {
   restoreVolumePackage,
 } from '../novel/index.ts'
 import { runInTransaction } from '../runtime/index.ts'
-import { createAsset } from './assets/index.ts'
+import { createAsset, getAsset } from './assets/index.ts'
 import {
   readCurrentAssetStates,
   readEventAwarenessAtOrder,
@@ -28,6 +28,7 @@ import {
   setEffectPayoffs,
 } from './plotlines/index.ts'
 import { endOfNumber, StoryOnPaper } from './story-on-paper.ts'
+import { createOrderConstraint, listOrderConstraints } from './timeline/index.ts'
 
 test('a chapter that comes back from the trash leaves the story as it was', () => {
   const story = new StoryOnPaper()
@@ -44,25 +45,54 @@ test('a chapter that comes back from the trash leaves the story as it was', () =
     const place = { assetId: lin, facet: 'place', action: 'set', value, sourceChapterId } as const
     recordStateDelta(connection, projectId, place, env)
   }
+  const later = {
+    assetId: found,
+    facet: 'outcome',
+    action: 'set',
+    value: 'burned',
+    sourceChapterId: third,
+  } as const
+  recordStateDelta(connection, projectId, later, env)
+  const [before, after] = ['The ferry sinks', 'Lin leaves'].map((name) => {
+    const { id } = createAsset(connection, { projectId, name, type: 'event' }, {}, env)
+    return id
+  }) as [string, string]
+  for (const [beforeEventAssetId, afterEventAssetId] of [
+    [before, found],
+    [found, after],
+  ] as const)
+    createOrderConstraint(connection, { projectId, beforeEventAssetId, afterEventAssetId }, env)
   const unaware = { characterAssetId: wen, eventAssetId: found, awareness: 'unknown' } as const
   recordEventAwareness(connection, projectId, { ...unaware, sourceChapterId: third }, env)
-  createAssetMention(connection, { projectId, chapterId: first, assetId: lin, source: 'manual' }, env)
+  for (const [chapterId, assetId] of [
+    [first, lin],
+    [third, found],
+  ] as const)
+    createAssetMention(connection, { projectId, chapterId, assetId, source: 'manual' }, env)
   const wish = { projectId, content: 'From here on in present tense.', visibleFromChapterId: first }
   createAgentMemory(connection, wish, null, {}, env)
 
   const read = (returned: string) => ({
     chapter: listChapters(connection, projectId).findIndex(({ id }) => id === returned),
-    whereIsLin: readCurrentAssetStates(connection, projectId).map(({ value }) => value),
+    states: readCurrentAssetStates(connection, projectId)
+      .map(({ value }) => value)
+      .toSorted(),
+    events: listOrderConstraints(connection, projectId).map((one) =>
+      [one.beforeEventAssetId, one.afterEventAssetId].map((id) => getAsset(connection, id)?.name),
+    ),
     whoKnows: readEventAwarenessAtOrder(connection, projectId, endOfNumber(99)).map(
       ({ characterName, awareness, eventName }) => [characterName, awareness, eventName],
     ),
-    whoAppears: listMentionedAssetsForChapter(connection, projectId, returned).map(({ name }) => name),
+    whoAppears: [returned, third].map((id) =>
+      listMentionedAssetsForChapter(connection, projectId, id).map(({ name }) => name),
+    ),
     wishes: selectVisibleProjectMemories(connection, projectId, endOfNumber(99)).selected.length,
   })
-  const before = read(first)
+  const told = read(first)
+  expect([told.states.length, told.events.length]).toEqual([2, 2])
   story.deleteChapter(first)
   const { chapterId } = restoreChapterRecovery(connection, listChapterRecovery(connection)[0]!.id)
-  expect(read(chapterId)).toEqual(before)
+  expect(read(chapterId)).toEqual(told)
 })
 
 test.each([
