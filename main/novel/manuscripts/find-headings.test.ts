@@ -64,6 +64,10 @@ test.each([
   ['numbers on its pages', `${long} And then\n1\nshe saw ${long} and\n2\nheard ${long}`],
   ['a list', `${long}\n1. Milk\n2. Eggs\n3. Salt\n${long}\n${long}`],
   ['somebody who counts', `${long}\nOne.\nShe breathed.\nTwo.\nShe ran.\nThree.\n${long}`],
+  [
+    'signatures between its paragraphs',
+    `${`${long}\n\n`.repeat(20)}Anna\n\n${`${long}\n\n`.repeat(20)}Ben\n\n${long}`,
+  ],
   ['a few short scenes', '1\nRain.\n2\nWind.\n3\nSea.'],
 ])('a manuscript without chapters stays whole, for all that it has %s', (_what, text) => {
   expect(splitManuscriptText(text, 'en-US')).toHaveLength(1)

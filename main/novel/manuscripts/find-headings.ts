@@ -139,6 +139,8 @@ function countAlike(lines: readonly string[]): Says[] {
     )
 }
 
+/** Of a chapter, on average. */
+const MOST_SCENES = 12
 /** Begins with a letter, and doesn't end as a clause does. */
 const NAME = /^\s*[\p{L}\p{N}].{0,60}(?<![.,;:。，；：])\s*$/u
 
@@ -148,12 +150,16 @@ const NAME = /^\s*[\p{L}\p{N}].{0,60}(?<![.,;:。，；：])\s*$/u
  */
 function standsAlone(lines: readonly string[]): Says {
   const isBlank = (at: number) => (lines[at] ?? '').trim() === ''
-  const alone = new Set([...lines.keys()].filter((at) => !isBlank(at) && isBlank(at - 1) && isBlank(at + 1)))
-  const written = lines.filter((line) => line.trim() !== '').length
-  if (alone.size * 3 > written) return () => false
   // Below the name of the book stands a line.
   const isOfBook = (at: number) => at < 2 && /^[^\p{L}\p{N}]+$/u.test(lines[at + 2] ?? '')
-  return (line, at) => alone.has(at) && NAME.test(line) && !isOfBook(at)
+  const names = new Set<number>()
+  let blocks = 0
+  lines.forEach((line, at) => {
+    if (isBlank(at) || !isBlank(at - 1)) return
+    blocks++
+    if (isBlank(at + 1) && NAME.test(line) && !isOfBook(at)) names.add(at)
+  })
+  return (_line, at) => names.size * MOST_SCENES > blocks && names.has(at)
 }
 
 /** So long is a chapter: the entries of a list are shorter. */
