@@ -46,7 +46,7 @@ export function normalizeToolInput(input: unknown, schema: JsonSchema | undefine
     ) {
       value = String(value)
     }
-    if (typeof value === 'string') value = literalFor(value, rule)
+    value = meantBy(value, rule)
     if (!Array.isArray(value) && isType(rule, 'array') && rule.items) {
       const lists = [issues, ignoredFields, renamedFields]
       const lengths = lists.map(({ length }) => length)
@@ -142,9 +142,10 @@ export function acceptsBlank(schema: unknown): boolean {
 }
 
 /** Whether a value is of the branch's kind: its type, and the literals by which objects are told apart. */
-export function matchesBranch(schema: unknown, value: unknown): boolean {
+export function matchesBranch(schema: unknown, given: unknown): boolean {
   const rule = asObject(schema)
-  if (!rule || !acceptsType(rule, valueType(value))) return false
+  if (!rule || !acceptsType(rule, valueType(given))) return false
+  const value = meantBy(given, rule)
   if (rule.const !== undefined && value !== rule.const) return false
   if (Array.isArray(rule.enum) && !rule.enum.includes(value)) return false
   const fields = asObject(value)
@@ -154,11 +155,7 @@ export function matchesBranch(schema: unknown, value: unknown): boolean {
     Object.entries(asObject(rule.properties) ?? {}).every(([name, property]) => {
       if (!required.includes(name) || !Object.hasOwn(fields, name)) return true
       const literals = literalsOf(asObject(property) ?? {})
-      const given = fields[name]
-      return (
-        !literals.length ||
-        literals.includes(typeof given === 'string' ? literalFor(given, asObject(property)!) : given)
-      )
+      return !literals.length || literals.includes(meantBy(fields[name], asObject(property)!))
     })
   )
 }
@@ -170,6 +167,9 @@ function onlyWantedText(rule: JsonSchema): string | undefined {
   const field = asObject(asObject(rule.properties)?.[only])
   return field && acceptsType(field, 'string') && !literalsOf(field).length ? only : undefined
 }
+
+const meantBy = (given: unknown, rule: JsonSchema): unknown =>
+  typeof given === 'string' ? literalFor(given, rule) : given
 
 function literalFor(text: string, rule: JsonSchema): string {
   const lower = text.trim().toLowerCase()

@@ -38,7 +38,7 @@ const schema = z.strictObject({
   parent: z.string().nullable().optional(),
   items: z.array(item).optional(),
   letter: z.enum(['A', 'a']).optional(),
-  language: z.enum(['en-US', 'ja-JP']).optional(),
+  language: z.enum(['en-US', 'ja-JP']).nullish(),
   target: z
     .union([
       z.strictObject({ kind: z.literal('chapter'), number: z.int() }),
