@@ -271,6 +271,27 @@ test('one chapter in two windows is one text, with the words of both', async () 
   expect(await paragraphs(other)).toEqual(text)
 })
 
+test('what was written in another window comes once a composition is done, and tears none', async () => {
+  const { page } = program
+  const other = program.windows.find((window) => window !== page)!
+  await open('翻阅')
+  await page.keyboard.type('夜深。')
+  await open('输入', other)
+  await open('翻阅', other)
+  await other.keyboard.press('Control+a')
+  await compose(page, 'dengta', '灯塔', async () => {
+    await other.keyboard.type('潮水退去。')
+    // What is saved is told at once, and whoever looks for a character takes a moment.
+    await page.waitForTimeout(300)
+    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    await page.waitForTimeout(300)
+  })
+  await page.keyboard.type('亮了。')
+  await expect
+    .poll(async () => (await paragraphs()).join(''))
+    .toMatch(/^潮水退去。灯塔亮了。$|^灯塔亮了。潮水退去。$/)
+})
+
 test('looking at a chapter writes nothing in it', async () => {
   const database = new Database(computer.databasePath, { readonly: true })
   const rows = () => database.prepare('SELECT count(*) FROM chapter_yjs_journal').pluck().get()
