@@ -178,6 +178,7 @@ test.each([
     p('Rain ', '<w:rPr><w:del w:id="1"/></w:rPr>') + p('and wind.'),
     ['Rain and wind.'],
   ],
+  ['a large first letter begins its word', p('R', '<w:framePr w:dropCap="drop"/>') + p('ain.'), ['Rain.']],
   [
     'a paragraph that was deleted whole leaves no room',
     `${p('Rain.')}<w:p><w:pPr><w:rPr><w:del/></w:rPr></w:pPr><w:del><w:r><w:t>x</w:t></w:r></w:del></w:p>${p('Wind.')}`,

@@ -28,7 +28,7 @@ interface OpenParagraph extends WordParagraph {
   style?: string
   /** Its own place in the outline; null when it says something that is no level. */
   ownLevel?: number | null
-  /** Its author has deleted its end, so the next one continues it. */
+  /** The next one continues it: its author has deleted its end, or it is a large first letter. */
   hasNoEnd: boolean
   /** How much of its text leads elsewhere. */
   linked: number
@@ -116,6 +116,10 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         return
       case 'outlineLvl':
         paragraph.ownLevel ??= levelFrom(attribute('val'))
+        return
+      case 'framePr':
+        // A large first letter stands in a paragraph of its own.
+        if (notes && /^(?:drop|margin)$/.test(attribute('dropCap') ?? '')) paragraph.hasNoEnd = true
         return
       case 'rStyle':
         if (!isProperties) isItalic = styleOf(attribute('val') ?? '').isItalic
