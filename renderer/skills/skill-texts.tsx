@@ -12,7 +12,7 @@ export function SkillTexts({ bodyMarkdown, references }: Pick<SkillDetail, 'body
   const id = useId()
   const [openName, setOpenName] = useState<string>()
   return (
-    <div className="flex min-w-0 flex-col gap-6 wrap-anywhere select-text">
+    <div className="flex max-w-180 min-w-0 flex-col gap-6 wrap-anywhere select-text">
       <div>
         <SkillMarkdown content={bodyMarkdown} idPrefix={`${id}-`} onOpenReference={setOpenName} />
       </div>

@@ -143,7 +143,7 @@ function SkillReader({ skill, edited, onEdit, onDestroy, onCopied }: SkillReader
           tabIndex={0}
           role="group"
           aria-label={open.id === MAIN ? t('settings.skills.documents.mainTitle') : open.name}
-          className="min-w-0 overflow-y-auto pb-8 wrap-anywhere select-text @max-[520px]:overflow-visible"
+          className="min-w-0 overflow-y-auto pb-8 wrap-anywhere select-text *:max-w-180 @max-[520px]:overflow-visible"
         >
           <SkillMarkdown content={open.bodyMarkdown} onOpenReference={openReference} />
         </div>

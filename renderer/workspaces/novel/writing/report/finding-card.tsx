@@ -55,7 +55,7 @@ export function FindingCard({ finding, issues, language, place, onLocate }: Find
       ) : (
         <>
           <p className="wrap-anywhere">
-            {evidence?.note}
+            <span lang={language}>{evidence?.note}</span>
             {source && (
               <Button
                 variant="link"
@@ -70,7 +70,7 @@ export function FindingCard({ finding, issues, language, place, onLocate }: Find
               <span className="flex h-5 items-center">
                 <Icon icon={ArrowRight} size="sm" color="secondary" />
               </span>
-              {suggestion}
+              <span lang={language}>{suggestion}</span>
             </p>
           )}
         </>
