@@ -19,6 +19,7 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
     stageReferenceSource: vi.fn(async () => ({ status: 'ready', preview: found })),
     commitReferenceSource: vi.fn(async () => book),
     discardReferenceStage: vi.fn(async () => {}),
+    areWordsOwn: async () => true,
     areLongWordsStored: async ({ revisionIds }: { revisionIds: string[] }) => revisionIds.length > 0,
     cancelReferenceStage: vi.fn(async () => {}),
     keepUnsavedTexts: async () => {},
