@@ -39,7 +39,7 @@ export const assetImportanceKeys: Record<AssetImportance, MessageKey> = {
 
 const SHOWN_TAGS = 6
 
-/** Everything that is written about one asset, to be read in passing. */
+/** Everything that is written about one asset, to be read in passing. What surrounds it says in which language that is. */
 export function AssetDetailView({
   asset,
   isNamed = false,
@@ -48,7 +48,7 @@ export function AssetDetailView({
   stateContent,
   children,
 }: AssetDetailViewProps) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const now = useClock()
   const { name, aliases, type, importance, tags, coreSetting, supplementarySettings } = asset
   return (
@@ -67,13 +67,16 @@ export function AssetDetailView({
               {aliases.join(' · ')}
             </p>
           )}
-          <p className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
+          <p
+            lang={lang}
+            className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)"
+          >
             {[t(assetTypeLabelKeys[type]), t(assetImportanceKeys[importance]), novelTitle]
               .filter(Boolean)
               .join(' · ')}
           </p>
         </div>
-        {onEdit && <Button size="sm" icon={Pencil} label={t('common.edit')} onClick={onEdit} />}
+        {onEdit && <Button lang={lang} size="sm" icon={Pencil} label={t('common.edit')} onClick={onEdit} />}
       </header>
       {tags.length > 0 && <DetailTags tags={tags.slice(0, SHOWN_TAGS)} />}
       {coreSetting && <p className="leading-6 wrap-anywhere whitespace-pre-line">{coreSetting}</p>}
@@ -123,9 +126,10 @@ export function DetailSection({
   end?: ReactNode
   children: ReactNode
 }) {
+  const { lang } = useTranslation()
   return (
     <section>
-      <div className="mb-2 flex items-center justify-between gap-2">
+      <div lang={lang} className="mb-2 flex items-center justify-between gap-2">
         <h3 className="text-(length:--text-supporting-size)/(--text-supporting-leading) font-medium text-(--color-text-secondary)">
           {title}
         </h3>
@@ -137,9 +141,13 @@ export function DetailSection({
 }
 
 export function MetadataList({ rows }: { rows: readonly (readonly [label: string, value: ReactNode])[] }) {
+  const { lang } = useTranslation()
   if (rows.length === 0) return null
   return (
-    <dl className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-4 gap-y-1 text-(length:--text-supporting-size)/(--text-supporting-leading) tabular-nums">
+    <dl
+      lang={lang}
+      className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-4 gap-y-1 text-(length:--text-supporting-size)/(--text-supporting-leading) tabular-nums"
+    >
       {rows.map(([label, value]) => (
         <div key={label} className="contents">
           <dt className="text-(--color-text-secondary)">{label}</dt>

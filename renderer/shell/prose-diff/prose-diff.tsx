@@ -176,25 +176,27 @@ const Unmarked = ({ text }: { text: string }) =>
       />
     ))
 
-/** In the place of what is not shown. */
-const FoldLine = ({
-  isOpen,
-  onOpen,
-  children,
-}: {
+interface FoldLineProps {
   isOpen?: boolean
   onOpen: () => void
   children: ReactNode
-}) => (
-  <button
-    type="button"
-    aria-expanded={isOpen}
-    onClick={onOpen}
-    className="flex w-full items-center gap-2 font-(family-name:--font-family-body) text-(length:--text-supporting-size) leading-6 text-(--color-text-secondary) after:grow after:border-t after:border-(--color-border) hover:text-(--color-text-primary)"
-  >
-    {children}
-  </button>
-)
+}
+
+/** In the place of what is not shown. */
+function FoldLine({ isOpen, onOpen, children }: FoldLineProps) {
+  const { lang } = useTranslation()
+  return (
+    <button
+      type="button"
+      lang={lang}
+      aria-expanded={isOpen}
+      onClick={onOpen}
+      className="flex w-full items-center gap-2 font-(family-name:--font-family-body) text-(length:--text-supporting-size) leading-6 text-(--color-text-secondary) after:grow after:border-t after:border-(--color-border) hover:text-(--color-text-primary)"
+    >
+      {children}
+    </button>
+  )
+}
 
 /** About as much as a line holds beside the chapter. */
 const LINE_LENGTH = 50

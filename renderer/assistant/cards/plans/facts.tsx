@@ -11,7 +11,7 @@ export interface Fact {
 
 /** What a plan says of one thing after the other; what it doesn't speak of is left out. */
 export function Facts({ facts, className }: { facts: readonly Fact[]; className?: string }) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const said = facts.filter(({ value, before = '' }) => value.length > 0 || before.length > 0)
   if (!said.length) return null
   return (
@@ -23,7 +23,9 @@ export function Facts({ facts, className }: { facts: readonly Fact[]; className?
     >
       {said.map(({ labelKey, value, before = '', isOrdered }) => (
         <div key={labelKey} className="contents">
-          <dt className="text-(--color-text-secondary)">{t(labelKey)}</dt>
+          <dt lang={lang} className="text-(--color-text-secondary)">
+            {t(labelKey)}
+          </dt>
           <dd className="min-w-0 wrap-anywhere">
             {before.length > 0 && String(before) !== String(value) && (
               <del className="block text-(--color-text-secondary)">{inOneLine(before)}</del>

@@ -1,5 +1,6 @@
 import type { ProposedText, ToolReview } from '../../../../shared/assistant/index.ts'
 import { CopyButton, ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
 import { keepReadingPlace, readingPlaceOf } from '../reading-places.ts'
 import { StoryChanges } from './story-changes.tsx'
 import { TemplateChanges } from './template-changes.tsx'
@@ -14,7 +15,9 @@ interface ChangeViewProps {
 
 /** What goes and what comes, in its place. */
 export function ChangeView({ itemId, review }: ChangeViewProps) {
-  const { before, after, language, facts, kept = 0, parts } = review
+  const { before, after, facts, kept = 0, parts } = review
+  const novelLanguage = useNovelLanguage()
+  const language = review.language ?? novelLanguage
   const { t } = useTranslation()
   if (parts?.length) return <TemplateChanges parts={parts} />
   if (!before && !after) return <p>{t('ai.assistant.storyRecord.unchanged')}</p>

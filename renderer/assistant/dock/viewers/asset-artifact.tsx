@@ -4,6 +4,7 @@ import { Button } from '../../../kit/index.ts'
 import { quillVane, useOpenProjectArtifact, useRead, useTranslation } from '../../../shell/index.ts'
 import { AssetDetailView, assetTypeLabelKeys, renderTypedDetail } from '../../../story/index.ts'
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
+import { useNovelLanguage } from '../../cards/novel-language.tsx'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 
@@ -15,6 +16,7 @@ export interface AssetRef extends ArtifactTabRef {
 export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRef>) {
   const { id, projectId, assetType } = artifact
   const { t } = useTranslation()
+  const language = useNovelLanguage()
   const openProjectArtifact = useOpenProjectArtifact()
   const read = useRead(
     `dock-asset:${projectId}:${id}`,
@@ -28,6 +30,7 @@ export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRe
     <ArtifactPage
       label={t(type ? assetTypeLabelKeys[type] : 'ai.assistant.artifact.assetTitle')}
       title={read.value?.name ?? artifact.title}
+      language={language}
       onClose={onClose}
       actions={
         home && (
@@ -45,7 +48,7 @@ export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRe
     >
       <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
         {(asset) => (
-          <div className="mt-2 flex flex-col gap-5 select-text">
+          <div lang={language} className="mt-2 flex flex-col gap-5 select-text">
             <AssetDetailView asset={asset} isNamed>
               {renderTypedDetail(asset, t)}
             </AssetDetailView>

@@ -1,5 +1,6 @@
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
+import { useNovelLanguage } from '../../cards/novel-language.tsx'
 import { PlanView, titleOfPlan } from '../../cards/plans/index.ts'
 import { findPlannedWrite, useActivePlan } from '../../plan/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
@@ -18,6 +19,7 @@ export function PlanArtifact({
   onClose,
 }: ArtifactViewerProps<PlanRef>) {
   const { t } = useTranslation()
+  const language = useNovelLanguage()
   const { projection, lastKnown } = useActivePlan(sessionId)
   // Without a call it is the plan by which the assistant writes now, whichever that has become.
   const followed = [projection, lastKnown].find(
@@ -51,7 +53,12 @@ export function PlanArtifact({
                 ]}
               />
             )}
-            <PlanView plan={shown} writingId={writingId} className="mt-4 max-h-none overflow-visible" />
+            <PlanView
+              plan={shown}
+              lang={language}
+              writingId={writingId}
+              className="mt-4 max-h-none overflow-visible"
+            />
           </>
         )}
       </ArtifactContent>

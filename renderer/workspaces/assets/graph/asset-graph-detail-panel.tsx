@@ -14,6 +14,8 @@ import {
 interface AssetGraphDetailPanelProps {
   graph: AssetRelationshipGraph
   projectId: string | undefined
+  /** Of the novel, for the words of its author. */
+  language: string | undefined
   selectedNodeId: string | undefined
   selectedEdgeId: string | undefined
   /** Follows a relation to its other end. */
@@ -27,6 +29,7 @@ const SHOWN_TAGS = 8
 export function AssetGraphDetailPanel({
   graph,
   projectId,
+  language,
   selectedNodeId,
   selectedEdgeId,
   onFollow,
@@ -65,7 +68,7 @@ export function AssetGraphDetailPanel({
           <Icon icon={assetTypeIcons[node.type]} color="inherit" />
         </span>
         <div className="min-w-0 grow">
-          <Heading level={3} className="manuscript leading-5 wrap-anywhere">
+          <Heading level={3} lang={language} className="manuscript leading-5 wrap-anywhere">
             {node.name}
           </Heading>
           <p className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
@@ -81,7 +84,7 @@ export function AssetGraphDetailPanel({
         />
       </header>
       {asset && asset.tags.length > 0 && (
-        <ul className="flex flex-wrap gap-1">
+        <ul lang={language} className="flex flex-wrap gap-1">
           {asset.tags.slice(0, SHOWN_TAGS).map((tag) => (
             <li key={tag} className="max-w-full">
               <Badge label={tag} />
@@ -91,7 +94,9 @@ export function AssetGraphDetailPanel({
       )}
       {asset?.coreSetting && (
         <DetailSection title={t('assets.detail.coreSetting')}>
-          <p className="leading-6 wrap-anywhere whitespace-pre-line">{asset.coreSetting}</p>
+          <p lang={language} className="leading-6 wrap-anywhere whitespace-pre-line">
+            {asset.coreSetting}
+          </p>
         </DetailSection>
       )}
       <DetailSection title={t('assets.graph.nodeRelations')}>
@@ -121,7 +126,7 @@ export function AssetGraphDetailPanel({
                   <span className="max-w-3/5 shrink-0 truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
                     {relationLabel(relation, t)}
                   </span>
-                  <span className="manuscript min-w-0 grow truncate">
+                  <span lang={language} className="manuscript min-w-0 grow truncate">
                     {isSource ? relation.targetAssetName : relation.sourceAssetName}
                   </span>
                 </button>

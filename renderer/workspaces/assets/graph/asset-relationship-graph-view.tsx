@@ -130,6 +130,7 @@ export function AssetRelationshipGraphView({
                   {graph && (
                     <RelationshipFlow
                       graph={graph}
+                      language={project?.language}
                       selectedEdgeId={edgeId}
                       selectedNodeId={nodeId}
                       onNodeClick={setNodeId}
@@ -180,6 +181,7 @@ export function AssetRelationshipGraphView({
                     <AssetGraphDetailPanel
                       graph={graph}
                       projectId={projectId}
+                      language={project?.language}
                       selectedNodeId={nodeId}
                       selectedEdgeId={edgeId}
                       onFollow={(assetId, { id }) => {

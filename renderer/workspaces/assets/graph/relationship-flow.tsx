@@ -33,7 +33,10 @@ import {
 } from './graph-layout.ts'
 import './graph.css'
 
-type FlowNode = Node<{ name: string; type: AssetType; typeLabel: string; isCenter: boolean }, 'assetNode'>
+type FlowNode = Node<
+  { name: string; language: string | undefined; type: AssetType; typeLabel: string; isCenter: boolean },
+  'assetNode'
+>
 type FlowEdge = Edge<
   { group: EdgeGroup; label: string; line: readonly Place[]; labelPlace: Place },
   'relationEdge'
@@ -41,6 +44,8 @@ type FlowEdge = Edge<
 
 interface RelationshipFlowProps {
   graph: AssetRelationshipGraph
+  /** Of the novel, for the names. */
+  language: string | undefined
   selectedEdgeId: string | undefined
   selectedNodeId: string | undefined
   onNodeClick: (assetId: string | undefined) => void
@@ -63,6 +68,7 @@ export const RelationshipFlow = (props: RelationshipFlowProps) => (
 /** The graph on a canvas that can be moved and zoomed. */
 function RelationshipFlowInner({
   graph,
+  language,
   selectedEdgeId,
   selectedNodeId,
   onNodeClick,
@@ -79,9 +85,9 @@ function RelationshipFlowInner({
     () =>
       graph.nodes.flatMap((node) => {
         const place = layout?.places.get(node.id)
-        return place ? [toFlowNode(node, place, t(assetTypeLabelKeys[node.type]))] : []
+        return place ? [toFlowNode(node, place, t(assetTypeLabelKeys[node.type]), language)] : []
       }),
-    [graph.nodes, layout, t],
+    [graph.nodes, layout, t, language],
   )
   const edges = useMemo(() => (layout ? toFlowEdges(groups, layout) : []), [groups, layout])
 
@@ -176,13 +182,14 @@ const toFlowNode = (
   { id, name, type, isCenter }: AssetGraphNode,
   position: Place,
   typeLabel: string,
+  language: string | undefined,
 ): FlowNode => ({
   id,
   type: 'assetNode',
   position,
   // Known beforehand, so that the first view holds all of it.
   measured: { width: NODE_WIDTH, height: NODE_HEIGHT },
-  data: { name, type, typeLabel, isCenter },
+  data: { name, language, type, typeLabel, isCenter },
 })
 
 function toFlowEdges(groups: readonly EdgeGroup[], { places, bends }: GraphLayout): FlowEdge[] {
@@ -204,7 +211,7 @@ function toFlowEdges(groups: readonly EdgeGroup[], { places, bends }: GraphLayou
   }))
 }
 
-function AssetNode({ data: { name, type, typeLabel, isCenter }, selected }: NodeProps<FlowNode>) {
+function AssetNode({ data: { name, language, type, typeLabel, isCenter }, selected }: NodeProps<FlowNode>) {
   const tint = assetTypeTint[type]
   return (
     <>
@@ -231,7 +238,9 @@ function AssetNode({ data: { name, type, typeLabel, isCenter }, selected }: Node
           <Icon icon={assetTypeIcons[type]} color="inherit" />
         </span>
         <span className="min-w-0 leading-5">
-          <span className="manuscript block truncate font-semibold">{name}</span>
+          <span lang={language} className="manuscript block truncate font-semibold">
+            {name}
+          </span>
           <span
             className={cn(
               'block truncate text-(length:--text-supporting-size)',

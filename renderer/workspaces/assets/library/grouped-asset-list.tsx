@@ -1,7 +1,7 @@
 import { FileText, Pencil, Trash2 } from 'lucide-react'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { TextAroundName, useTranslation } from '../../../shell/index.ts'
 import {
   ASSET_TYPE_ORDER,
   AssetAvatar,
@@ -88,7 +88,9 @@ function GroupedAssetRow({
               <span className="flex min-w-0 items-center gap-1">
                 <Icon icon={FileText} size="xsm" />
                 <span className="truncate">
-                  {t('assets.list.recentMention', { chapter: recentChapterTitle.trim() })}
+                  <TextAroundName text={t('assets.list.recentMention')} lang={language}>
+                    {recentChapterTitle.trim()}
+                  </TextAroundName>
                 </span>
               </span>
             )}
