@@ -22,7 +22,10 @@ export function NovelChoice({ project, novels, value, home, isDisabled, onChange
       <CheckboxInput
         label={
           <>
-            {t('assets.workbench.linkToProject')} <span className="manuscript">{project.title}</span>
+            {t('assets.workbench.linkToProject')}{' '}
+            <span lang={project.language} className="manuscript">
+              {project.title}
+            </span>
           </>
         }
         value={value === project.id}
