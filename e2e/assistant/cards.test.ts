@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, NO, YES } from '../conversation.ts'
+import { Conversation, log, NO, untilAnswered, YES } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
@@ -189,7 +189,7 @@ test('what was proposed can be read and copied, whether it was refused, stopped 
   await talk.send('Anew', READ, replace('Only dreams.'))
   await button(page, NO).click()
   await button(page, NO).click()
-  await log(page).getByText('Fine.').last().waitFor()
+  await untilAnswered(page)
   await authorWrites('No letters.')
   await lastLine('Writing rules left as before').click()
   await log(page).getByText('Only dreams.').waitFor()
