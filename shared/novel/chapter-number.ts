@@ -46,8 +46,13 @@ const STORY_BESIDE = new RegExp(
   'iu',
 )
 /** What stands around a story, in most books that name such pages at all. */
-const PAGES_AROUND =
-  /^\P{L}*(?:cover|title page|copyright|dedication|(?:table of )?contents|acknowledge?ments|about the author|封面|扉页|版权(?:信息|页)?|目录|目次|奥付|표지|차례|판권|mục lục|สารบัญ)\P{L}*$/iu
+const PAGES_AROUND = new RegExp(
+  '^\\P{L}*(?:cover|title page|copyright|dedication|(?:table of )?contents|acknowledge?ments|about the author|' +
+    'inhalt(?:sverzeichnis)?|impressum|widmung|danksagung|table des matières|sommaire|dédicace|remerciements|' +
+    'índice|indice|dedicatoria|agradecimientos|содержание|оглавление|封面|扉页|版权(?:信息|页)?|目录|目次|奥付|표지|차례|판권|' +
+    'mục lục|สารบัญ)\\P{L}*$',
+  'iu',
+)
 
 /** Whether a title is that of a prologue, an epilogue or another part of the story that no chapter's number counts. */
 export const isPrologue = (title: string): boolean => STORY_BESIDE.test(title.normalize('NFKC'))

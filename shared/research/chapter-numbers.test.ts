@@ -18,6 +18,7 @@ test.each([
   ['titles without numbers are counted', ['The Lamp', 'Seven', 'The Pier'], [1, 2, 3]],
   ['nor has a prologue', ['Prologue: 1912', 'The Lamp', 'The Pier', 'Epilogue'], [null, 1, 2, null]],
   ['nor in Chinese', ['版权信息', '楔子', '灯塔', '番外一 海'], [null, null, 1, null]],
+  ['nor in German', ['Inhalt', 'Der Sturm', 'Die See', 'Danksagung'], [null, 1, 2, null]],
   [
     'each part begins anew',
     ['Emma', 'Part One', 'Chapter 1', 'Chapter 2', 'Part Two', 'Chapter 1'],

@@ -145,18 +145,30 @@ const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 const BETWEEN_UNSPACED = new RegExp(String.raw`(?<=${UNSPACED})\r+(?=${UNSPACED})`, 'gu')
 
 /** Mostly one chapter. Books that were packed by their size, or not divided at all, have several on one page. */
-export function readPage(source: string, usualTitle: string, rules: PageRules): ParsedChapter[] {
+export function readPage(
+  source: string,
+  usualTitle: string,
+  rules: PageRules,
+  labels: ReadonlyMap<string, string>,
+): ParsedChapter[] {
   const { isLeftOut, endsParagraph, beginsParagraph, marksNotes, readText, finish } = rules
   const page = parse(withClosedElements(source))
   const beginnings = new Set<Html.Node | undefined>(rules.chooseTitles([...titlesOn(page, rules)]))
+  /** Where no title is marked, the table of contents may say where several chapters begin. */
+  const isLabelled = labels.size > 1 && ![...beginnings].some(Boolean)
   const chapters: ParsedChapter[] = []
   let title: string | undefined
   let text = ''
   const close = () => {
     const body = finish(text).replace(/\n{3,}/g, '\n\n')
     const heading = title ? undefined : rules.findHeading(body, usualTitle)
-    if (heading === undefined) chapters.push({ title: title || usualTitle, body })
-    else {
+    if (heading === undefined) {
+      const isRepeated = isLabelled && title && body.startsWith(`${title}\n`)
+      chapters.push({
+        title: title || usualTitle,
+        body: isRepeated ? body.slice(title!.length).trim() : body,
+      })
+    } else {
       // A table of contents may name the chapter as well. It may also be that of another edition.
       const number = numberInTitle(heading)
       const isSame = number !== null && numberInTitle(usualTitle) === number
@@ -172,6 +184,12 @@ export function readPage(source: string, usualTitle: string, rules: PageRules): 
     if (marksNotes && tag === TAG_ID.A && isNoteReference(node as Html.Element)) {
       text += `[${textOf(node).replace(/\W/g, '')}]`
       return
+    }
+    const label = isLabelled && tree.isElementNode(node) ? labels.get(idOf(node)) : undefined
+    if (label !== undefined) {
+      if (title !== undefined || text.trim() !== '') close()
+      text = ''
+      title = label
     }
     if (beginnings.has(node)) {
       if (title !== undefined) {
@@ -194,6 +212,8 @@ export function readPage(source: string, usualTitle: string, rules: PageRules): 
   close()
   return chapters
 }
+
+const idOf = ({ attrs }: Html.Element) => attrs.find(({ name }) => name === 'id')?.value ?? ''
 
 function* titlesOn(node: Html.Node, rules: PageRules): Generator<Html.Element> {
   if (!('childNodes' in node)) return

@@ -27,7 +27,7 @@ export async function readElectronicBook(entries: Entries, asFirst: boolean): Pr
   )
   if (pages.length === 0) refuse('invalid_document')
   const paths = pages.map((href) => resolveEntry(packagePath, href))
-  const titles = asFirst ? new Map<string, string>() : await readContents(entries, packagePath, contents)
+  const named = asFirst ? new Map<string, Labels>() : await readContents(entries, packagePath, contents)
   const chapters: ParsedChapter[] = []
   // Some books name a page again for each of its parts.
   for (const path of asFirst ? paths : new Set(paths)) {
@@ -35,19 +35,27 @@ export async function readElectronicBook(entries: Entries, asFirst: boolean): Pr
     const page = entries.get(path)
     if (!page) continue
     const isFirst = !asFirst && chapters.every(({ body }) => body === '')
-    const usualTitle = titles.get(path) ?? ((isFirst && title) || `Section ${chapters.length + 1}`)
-    chapters.push(...readPage(await decodePage(page), usualTitle, asFirst ? FIRST_PAGES : SEEN_PAGES))
+    const labels = named.get(path) ?? NO_LABELS
+    // What stands in front of the first of several has no name there.
+    const label = labels.size > 1 && !labels.has('') ? undefined : labels.values().next().value
+    const usualTitle = label ?? ((isFirst && title) || `Section ${chapters.length + 1}`)
+    const rules = asFirst ? FIRST_PAGES : SEEN_PAGES
+    chapters.push(...readPage(await decodePage(page), usualTitle, rules, labels))
   }
   return { title, author, chapters }
 }
+
+/** By the place on the page to which each leads, which is empty for the page as a whole. */
+type Labels = ReadonlyMap<string, string>
+const NO_LABELS: Labels = new Map()
 
 /** What the table of contents calls the pages: in many books no heading is marked as one. */
 async function readContents(
   entries: Entries,
   packagePath: string,
   contents: readonly string[],
-): Promise<ReadonlyMap<string, string>> {
-  const titles = new Map<string, string>()
+): Promise<ReadonlyMap<string, Labels>> {
+  const titles = new Map<string, Map<string, string>>()
   for (const href of contents) {
     const path = resolveEntry(packagePath, href)
     const table = entries.get(path)
@@ -59,7 +67,10 @@ async function readContents(
     const note = (link: string) => {
       const page = findEntry(path, link)
       const title = label.replace(/\s+/g, ' ').trim()
-      if (page && title && !isOfPages && !titles.has(page)) titles.set(page, title)
+      if (!page || !title || isOfPages) return
+      const place = link.split('#', 2)[1] ?? ''
+      const labels = titles.get(page) ?? new Map<string, string>()
+      if (!labels.has(place)) titles.set(page, labels.set(place, title))
     }
     try {
       readXml(withoutDoctype(await decodePage(table)), {

@@ -408,6 +408,23 @@ test('a page without a heading is called as the table of contents says, or the f
   ])
 })
 
+test('where no title is marked, the table of contents divides a page', async () => {
+  const point = (title: string, place: string) =>
+    `<navPoint><navLabel><text>${title}</text></navLabel><content src="text/p%200.xhtml#${place}"/></navPoint>`
+  const text =
+    '<p>For Ann</p><p id="a">One</p><p>Rain.</p><div id="b"><p>Two</p><p>Wind.</p></div><a id="c"></a>Sea.'
+  const bytes = bookOf([text], {
+    items: '<item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>',
+    contents: `<ncx>${point('One', 'a')}${point('Two', 'b')}${point('Three', 'c')}</ncx>`,
+  })
+  expect((await parseReferenceDocument({ name: 'a.epub', bytes })).chapters).toEqual([
+    { title: 'Section 1', body: 'For Ann' },
+    { title: 'One', body: 'Rain.' },
+    { title: 'Two', body: 'Wind.' },
+    { title: 'Three', body: 'Sea.' },
+  ])
+})
+
 test('a book with locked fonts is read, and one with a locked page is not', async () => {
   const read = (locked: string) =>
     parseReferenceDocument({ name: 'a.epub', bytes: bookOf(['<p>Rain.</p>'], { locked }) })
