@@ -250,11 +250,18 @@ export function applyChapterStorySync(
     }
     const { events, states, knowledge, awareness, plotlines, appearing, unknownAppearing } = settlement
     const dependents = warnOfDependents(settling, events)
-    writeGroup(settling, eventGroup, events)
+    const isGone = ({ disposition }: (typeof events)[number]) => disposition === 'retract'
+    writeGroup(
+      settling,
+      eventGroup,
+      events.filter((event) => !isGone(event)),
+    )
     writeGroup(settling, stateGroup, states)
     writeGroup(settling, knowledgeGroup, knowledge)
     writeGroup(settling, awarenessGroup, awareness)
     writeGroup(settling, plotlineGroup, plotlines)
+    // Last: an event takes along what is told of it, which the changeset answers for as well.
+    writeGroup(settling, eventGroup, events.filter(isGone))
     const { declared, unlinked } = appearing
       ? reconcileChapterAssetMentions(
           connection,

@@ -116,6 +116,20 @@ function answerAll(chapter: ChapterStoryPreparation, disposition: string) {
   }
 }
 
+test('an event that was somebody for a while is taken back with what they believed', () => {
+  settle(0, firstChapter())
+  const id = prepared(0).events[0]!.eventRef
+  updateAsset(story.connection, { id, type: 'character' }, story.env)
+  const believes = { disposition: 'create', characterRef: id, newClaim: 'Lin lies.', stance: 'believes' }
+  settle(0, {
+    ...answerAll(prepared(0), 'keep'),
+    knowledge: [...answerAll(prepared(0), 'keep').knowledge, believes],
+  })
+  updateAsset(story.connection, { id, type: 'event' }, story.env)
+  settle(0, answerAll(prepared(0), 'retract'))
+  expect(prepared(0)).toMatchObject(EMPTY)
+})
+
 test('a chapter is settled in all groups, and settling it again as it is changes nothing', () => {
   const receipt = settle(0, firstChapter())
   expect(receipt).toMatchObject({
