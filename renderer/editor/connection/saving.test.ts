@@ -3,7 +3,7 @@ import * as Y from 'yjs'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { flushEditorsForUpdate, selectAccountStorage } from '../../shell/index.ts'
 import type { ChapterApi } from './chapter-api.ts'
-import { readKeptTexts } from './kept-text.ts'
+import { dropKeptText, keepText, readKeptTexts } from './kept-text.ts'
 import type { ChapterSaveStatus } from './outbox.ts'
 import { createIpcCollabProvider } from './provider.ts'
 
@@ -407,6 +407,15 @@ test.each([
     keptAt: expect.any(Number),
   })
   expect(await flush()).toBe('saved')
+})
+
+test('of two chapters that were deleted under their author both texts are kept, until they let one go', () => {
+  for (const chapterId of ['the lamp', 'the storm']) keepText(chapterId, `She wrote of ${chapterId}.`)
+  const kept = () => readKeptTexts().map(({ text }) => text)
+  expect(kept()).toEqual(expect.arrayContaining(['She wrote of the lamp.', 'She wrote of the storm.']))
+  dropKeptText('the lamp')
+  expect(kept()).not.toContain('She wrote of the lamp.')
+  expect(kept()).toContain('She wrote of the storm.')
 })
 
 test('what is written in a chapter that has come back is saved, however soon it is opened again', async () => {
