@@ -29,7 +29,7 @@ async function loadPage() {
   ])
   storage.selectAccountStorage('mei')
   await texts.recallUnsaved()
-  return { ...texts, holdUnsaved }
+  return { ...texts, holdUnsaved, accountStorage: storage.accountStorage }
 }
 const storage = () => Object.keys(localStorage).map((key) => [key, localStorage.getItem(key)!] as const)
 /** A killed browser loses what it has not written down. */
@@ -134,7 +134,7 @@ test('the latest word wins also after the clock was set back', async () => {
 test('without room in the storage, or without an answer, a text is still known and handed over later', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const page = await loadPage()
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+  vi.spyOn(page.accountStorage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError')
   })
   api.keepUnsavedTexts.mockRejectedValueOnce(new Error('UNKNOWN'))
@@ -143,6 +143,5 @@ test('without room in the storage, or without an answer, a text is still known a
   await page.handOverUnsaved()
   expect(disk.size).toBe(0)
   await vi.advanceTimersByTimeAsync(60_000)
-  full.mockRestore()
   expect((await loadPage()).readUnsaved('idea')?.value).toBe('A lamp')
 })

@@ -57,3 +57,27 @@ test('beside a text stands what another window has for it, until the author has 
   )
   expect(form.current.unseen).toEqual({})
 })
+
+test('what is typed while a form is being saved is left to save', async () => {
+  selectAccountStorage('mei')
+  const stored = { text: '' }
+  const { result: form } = renderHook(() => useUnsavedForm('letter', stored, ['text']))
+  act(() => form.current.change({ text: 'Fog' }))
+  const send = async () => act(() => form.current.change({ text: 'Fog and rain' }))
+  await act(() => form.current.save(send, async () => stored))
+  expect(form.current).toMatchObject({ fields: { text: 'Fog and rain' }, changes: { text: 'Fog and rain' } })
+})
+
+test('what others have written meanwhile is shown before a save takes its place', async () => {
+  selectAccountStorage('mei')
+  const { result: form } = renderHook(() => useUnsavedForm('speech', { text: '' }, ['text']))
+  act(() => form.current.change({ text: 'Fog' }))
+  const send = vi.fn(async (_changes: object, before: { text?: string }) => {
+    if (before.text !== 'Snow') throw Object.assign(new Error('changed'), { code: 'CONFLICT' })
+    return 'saved'
+  })
+  const save = () => act(() => form.current.save(send, async () => ({ text: 'Snow' })))
+  expect(await save()).toBeUndefined()
+  expect(form.current).toMatchObject({ fields: { text: 'Fog' }, unseen: { text: 'Snow' } })
+  expect(await save()).toBe('saved')
+})
