@@ -299,7 +299,8 @@ export function TemplateEditor({ template, onOpen, onBack }: TemplateEditorProps
             <div
               className={cn(
                 '@container min-w-0 grow overflow-y-auto px-6 pt-4 pb-8 [scrollbar-width:none] @max-[1040px]/template:overflow-visible',
-                !isFirstPage && 'border-x border-(--color-border)',
+                !isFirstPage &&
+                  'border-(--color-border) @min-[760px]/template:border-s @min-[1040px]/template:border-e',
               )}
               onKeyDownCapture={followKeys}
             >
