@@ -17,7 +17,7 @@ test.each<[string, ProjectLanguage, string[]]>([
   ['Roman numbers alone, and parts', 'en-US', ['PART ONE', 'I', 'II.', 'PART TWO', 'I', 'II.']],
   ['words alone', 'en-US', ['One', 'Two', 'Three']],
   ['letters for chapters', 'en-US', ['LETTER I. Anna to her mother', 'LETTER II', 'LETTER III']],
-  ['a word of their own', 'en-US', ['Day 1', 'Day 2: The Pier', 'Day 3']],
+  ['a word of their own', 'en-US', ['Day 1', 'Day 2: The Pier', 'Day 3', 'Epilogue']],
   ['another word in Chinese', 'zh-CN', ['第一幕 渡船', '第二幕', '第三幕']],
   ['numbers between signs', 'zh-CN', ['（一）', '（二）', '（三）']],
   ['numbers as files have them', 'zh-CN', ['001 渡船', '002 灯塔', '003 海']],
@@ -44,6 +44,11 @@ test.each([
     'which part they are in, where each begins with the first',
     ['PART ONE', '1', '2', 'PART TWO', '1', '2', 'Epilogue'],
     ['PART ONE · 1', 'PART ONE · 2', 'PART TWO · 1', 'PART TWO · 2', 'Epilogue'],
+  ],
+  [
+    'nothing of the book’s own name',
+    ['PART ONE', 'Chapter 1', 'Chapter 2', 'Chapter 1', 'Chapter 2'],
+    ['Chapter 1', 'Chapter 2', 'Chapter 1', 'Chapter 2'],
   ],
   [
     'nothing of it where one is counted twice',

@@ -447,6 +447,12 @@ test('the same chapters have the same hash, whatever file they come from', async
   expect(three?.chapters.map(({ title }) => title)).toEqual(['序', '第一章'])
 })
 
+test('a book in Markdown says nothing of its escapes', async () => {
+  const bytes = Buffer.from('# 1\\. The Lamp\n\nA \\* star.')
+  const { chapters } = await parseReferenceDocument({ name: 'a.md', bytes })
+  expect(chapters).toEqual([{ title: '1. The Lamp', body: 'A * star.' }])
+})
+
 test('a book is read in whatever encoding it has come', async () => {
   const old = 'b5dad2bbd5c20ab3c2c3c0c0f6cbb5a3acb4acbfbfb0b6b5c4cab1baf2c3bbd3d0d2bbb8f6c8cbbfb4cbfba1a3'
   const read = async (bytes: Buffer) =>
