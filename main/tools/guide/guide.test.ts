@@ -42,7 +42,8 @@ test.each([
   ['en', 'italics', 'limits'],
   ['en', 'print', 'limits'],
   ['zh-CN', '怎么调整章节顺序', 'limits'],
-  ['en', 'backup', 'account'],
+  ['en', 'Can I make a backup?', 'backup'],
+  ['zh-CN', '怎么备份', 'backup'],
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {
   const [best] = searchProductGuide(guideIn(locale).pages, query, locale)
   expect(best?.page.path).toBe(path)

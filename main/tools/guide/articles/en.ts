@@ -696,7 +696,17 @@ export const en: Articles = [
           'To sign out, press your name there and choose {auth.logout}. Your novels stay on this computer, and are back when you sign in again.',
           'To change accounts, sign out and sign in with the other one. Each has its own novels, conversations and settings.',
         ],
-        tips: 'For a backup, quit the program and copy its folders. Its README says where they are.',
+      },
+      {
+        id: 'backup',
+        title: 'Make a backup',
+        intro:
+          'A backup is a copy of two folders. They hold all your novels, your settings and your accounts.',
+        steps: [
+          'Quit the program.',
+          'Copy both folders to another disk. On Linux they are `~/.config/lark-spindle-dev` and `~/.local/share/lark-spindle-backend`, on a Mac `lark-spindle-dev` and `lark-spindle-backend` in `~/Library/Application Support`, on Windows `%APPDATA%\\lark-spindle-dev` and `%LOCALAPPDATA%\\lark-spindle-backend`.',
+          'To get everything back, put both into the same places and sign in again.',
+        ],
       },
       {
         id: 'this-computer',

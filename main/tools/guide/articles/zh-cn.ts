@@ -658,7 +658,16 @@ export const zhCN: Articles = [
           '要退出，点那里你的名字，选{auth.logout}。小说还在这台电脑上，再次登录就能看到。',
           '要换账号，先退出，再用另一个账号登录。每个账号有自己的小说、会话和设置。',
         ],
-        tips: '要备份，先关闭程序，再复制它的几个文件夹。位置写在 README 里。',
+      },
+      {
+        id: 'backup',
+        title: '备份',
+        intro: '备份就是复制两个文件夹：里面有你的全部小说、设置和账号。',
+        steps: [
+          '先关闭程序。',
+          '把两个文件夹复制到另一块硬盘上。Linux 上是 `~/.config/lark-spindle-dev` 和 `~/.local/share/lark-spindle-backend`；Mac 上是 `~/Library/Application Support` 里的 `lark-spindle-dev` 和 `lark-spindle-backend`；Windows 上是 `%APPDATA%\\lark-spindle-dev` 和 `%LOCALAPPDATA%\\lark-spindle-backend`。',
+          '要恢复时，把它们放回原处，再重新登录。',
+        ],
       },
       {
         id: 'this-computer',
