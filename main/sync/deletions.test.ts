@@ -799,6 +799,34 @@ test.each(['sent', 'unsent'])(
   },
 )
 
+test('an event that another computer has renamed has that name when its chapter comes back from the trash of who deleted it', async () => {
+  const rename = (name: string) => (db: Connection) => {
+    db.prepare("UPDATE assets SET name = ? WHERE type = 'event'").run(name)
+    recordEntityUpdate(db, 'assets', 'event')
+  }
+  await desk.do((db) => {
+    db.prepare(
+      `INSERT INTO assets (id, project_id, type, name, created_at, updated_at) VALUES ('event', ?, 'event', 'The storm', 1, 1)`,
+    ).run(projectId)
+    db.prepare(
+      `INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES ('event', ?, 1, 1)`,
+    ).run(chapterId)
+    recordEntityCreate(db, 'assets', 'event')
+    recordEntityCreate(db, 'asset_event_details', 'event')
+  })
+  await sync(desk, train)
+  await train.do(rename('The great storm'))
+  await sync(train)
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  await sync(desk, train, desk)
+  await desk.do((db) => restoreChapterRecovery(db, chapterId))
+  await sync(desk, train)
+  for (const computer of [desk, train])
+    expect(computer.all('SELECT name FROM assets WHERE deleted_at IS NULL')).toEqual([
+      { name: 'The great storm' },
+    ])
+})
+
 test('who has a restored chapter open sees what others had written in it, and it is none of their day', async () => {
   await train.edit(chapterId, (editor) => editor.write('Nobody had asked.'))
   await train.syncTexts()
