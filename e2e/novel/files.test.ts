@@ -128,9 +128,13 @@ test('an exported novel takes the place of an older file only when it is whole, 
   expect(whole.match(/Rain and wind/g)).toHaveLength(240_000)
 
   writeFileSync(path, 'older')
-  await exportTo(path, { projectId, format: 'txt' })
+  const again = await exportTo(path, { projectId, format: 'txt' })
+  let answer: unknown
+  const note = (given: unknown) => void (answer = given)
+  again.outcome.then(note, note)
   const isUnderWay = () => readdirSync(computer.dataFolder).some((name) => name.endsWith('.tmp'))
   while (isRunning() && !isUnderWay() && readFileSync(path, 'utf8') === 'older') {
+    if (answer) throw new Error('The export has ended without a file', { cause: answer })
     await new Promise((resolve) => setTimeout(resolve, 1))
   }
   await program.kill()
