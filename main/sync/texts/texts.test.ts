@@ -101,6 +101,16 @@ test('a chapter whose text is still to come is never taken for an empty one', as
   expect((await service.readProse(chapterId)).text).toContain('The tide went out.')
 })
 
+test('what was typed just before a crash can be read while the cloud is out of reach, also in a chapter from elsewhere', async () => {
+  const id = await train.do((db) => createChapter(db, { projectId }).id)
+  await train.syncRows()
+  await desk.syncRows()
+  await desk.edit(id, (editor) => editor.write('She stayed.'))
+  desk.restart()
+  onTestFinished(connectNovelPorts({ pullChapterTexts: () => Promise.resolve(false) }))
+  expect((await desk.documents.readProse(id)).text).toContain('She stayed.')
+})
+
 test('without a session a text is on its way until it has been here, unless nobody has ever synced', async () => {
   const late = new SyncedComputer(cloud)
   await late.syncRows()
