@@ -34,6 +34,8 @@ export function ReportSelectionTools({ rootRef, sectionId, reading, content }: R
       (note) => note.sectionId === sectionId && note.start === anchor.start && note.end === anchor.end,
     )
     setDraft(begun ?? { id: crypto.randomUUID(), sectionId, ...anchor, comment: '' })
+    // From now on the passage has a mark. Once the note is saved, the reader may have selected the next one.
+    clear()
   }
   return (
     <>
@@ -77,10 +79,7 @@ export function ReportSelectionTools({ rootRef, sectionId, reading, content }: R
           rootRef={rootRef}
           draft={draft}
           reading={reading}
-          onClose={() => {
-            setDraft(undefined)
-            clear()
-          }}
+          onClose={() => setDraft(undefined)}
         />
       )}
     </>
