@@ -1,15 +1,19 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../backend/test-cloud.ts'
 import {
+  captureVolumeRecovery,
   connectNovelPorts,
   createChapter,
+  createOutlineNode,
   createProject,
   deleteChaptersInTransaction,
   deleteOutlineNode,
   deleteProject,
   listChapterRecovery,
+  listVolumeRecovery,
   restoreChapterRecovery,
   restoreProject,
+  restoreVolumePackage,
   updateChapter,
 } from '../novel/index.ts'
 import { type Connection, systemEnv } from '../runtime/index.ts'
@@ -191,6 +195,26 @@ test('what is planned elsewhere for a deleted chapter is kept where its copy out
   for (const computer of [desk, train]) expect(computer.all(plans)).toEqual([{ plan: 'The lamp goes out.' }])
   const kept = desk.db.read((db) => listSyncRecovery(db).map(({ id }) => previewSyncRecovery(db, id)?.texts))
   expect(kept.flat()).toContainEqual({ column: 'outline_summary', text: 'A ship comes in.' })
+})
+
+test('a deleted volume comes back with its other chapters when one of them lives on elsewhere', async () => {
+  const volume = await desk.do(
+    (db) => createOutlineNode(db, { projectId, nodeType: 'volume', title: 'Ebb' }).id,
+  )
+  for (const place of [2, 3]) await desk.do((db) => updateChapter(db, { id: ids[place]!, volumeId: volume }))
+  await sync()
+  for (const title of ['The lamp', 'The tower', 'The tide'])
+    await train.do((db) => updateChapter(db, { id: ids[2]!, title }))
+  await desk.do((db) => {
+    captureVolumeRecovery(db, volume)
+    deleteChaptersInTransaction(db, [ids[2]!, ids[3]!])
+    deleteOutlineNode(db, volume)
+  })
+  await sync()
+  expect(titlesIn(desk)).toEqual(['One', 'Two', 'The tide'])
+  await desk.do((db) => restoreVolumePackage(db, listVolumeRecovery(db)[0]!.id))
+  await sync()
+  for (const computer of [desk, train]) expect(titlesIn(computer)).toEqual(['One', 'Two', 'The tide', 'Four'])
 })
 
 test('a chapter that somebody adds while another computer deletes every volume has one', async () => {
