@@ -326,3 +326,28 @@ test('chapters that were put into another volume by mistake stand where they sto
     expect([left, back, order()]).toEqual([left, back, 'ABCDE'])
   }
 })
+
+test('chapters that go to another volume one after the other stay in their order', () => {
+  const earlier = create('A').volumeId
+  for (const title of 'BCDE') create(title)
+  const middle = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'Second' }).id
+  createChapter(connection, { projectId, volumeId: middle, title: 'X' })
+  const later = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'Third' }).id
+  createChapter(connection, { projectId, volumeId: later, title: 'Y' })
+  const order = () =>
+    listChapters(connection, projectId)
+      .map(({ title }) => title)
+      .join('')
+  const idOf = (title: string) =>
+    listChapters(connection, projectId).find((chapter) => chapter.title === title)!.id
+  const move = (moved: string, volumeId: string) => {
+    for (const title of moved) updateChapter(connection, { id: idOf(title), volumeId })
+    return order()
+  }
+  expect(move('BCE', later)).toBe('ADXBCEY')
+  expect(move('D', later)).toBe('AXBCDEY')
+  expect(move('EDCB', earlier)).toBe('ABCDEXY')
+  expect(move('EB', middle)).toBe('ACDBEXY')
+  // It stood behind both, and does at the end, too.
+  expect(move('Y', middle)).toBe('ACDBEXY')
+})

@@ -15,7 +15,7 @@ import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
 import { closeGap, readNeighbours } from '../recovery/index.ts'
 import { hashChapterContent, NO_TEXT } from './chapter-row.ts'
-import { findPlace, notePlace } from './left-places.ts'
+import { findPlace, notePlace, numberAmongMoved } from './left-places.ts'
 import { nextNumberIn, renumberChapters, reorderChapters } from './numbering.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
@@ -158,8 +158,9 @@ export function updateChapter(
   if (isMoved) {
     const neighbours = readNeighbours(connection, current.projectId, id)
     closeGap(connection, id, neighbours)
-    orderIndex = findPlace(connection, id, next.volumeId) ?? orderIndex
     const { volumeId } = current
+    orderIndex =
+      findPlace(connection, id, next.volumeId) ?? numberAmongMoved(connection, current, next.volumeId)
     notePlace(
       connection,
       { chapterId: id, volumeId, follows: neighbours.follows_chapter_id ?? volumeId },
