@@ -64,8 +64,8 @@ test.each([
   ],
 ])('a column that a new program knows is not emptied in %s', async (_name, change, expected) => {
   await change()
-  await sync(desk, train)
-  expect(chapterIn(train)).toEqual(expected)
+  await sync(desk, train, desk)
+  for (const computer of [train, desk]) expect(chapterIn(computer)).toEqual(expected)
   await write(train, { title: 'Ebb' })
   await sync(train, desk)
   for (const computer of [train, desk]) expect(chapterIn(computer)).toEqual({ ...expected, title: 'Ebb' })
