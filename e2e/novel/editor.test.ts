@@ -169,15 +169,17 @@ test('what is typed before a chapter is there waits for it, also when its author
   const chapter = (title: string) => page.getByRole('button', { name: new RegExp(`${title}$`) })
   await open('输入')
   process.kill(program.mainPid, 'SIGSTOP')
-  await chapter('早到').click()
-  await page.keyboard.type('Not yet there.')
-  await chapter('输入').click()
+  for (const words of ['Not yet there.', 'Nor now.']) {
+    await chapter('早到').click()
+    await page.keyboard.type(words)
+    await chapter('输入').click()
+  }
   process.kill(program.mainPid, 'SIGCONT')
   await expect.poll(paragraphs).not.toContain('The first line.')
   await page.reload()
   await chapter('早到').waitFor()
   await open('早到')
-  await expect.poll(async () => (await paragraphs()).join('')).toContain('Not yet there.')
+  await expect.poll(async () => (await paragraphs()).join('')).toContain('Not yet there.Nor now.')
 })
 
 test('a look at the commands leaves the caret in its place', async () => {

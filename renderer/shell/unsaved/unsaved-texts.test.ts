@@ -60,13 +60,15 @@ test('a page that ends hands over what it still has', async () => {
 })
 
 test('what was typed in the last moment of a page gets to the disk from the next one', async () => {
-  const page = await loadPage()
-  page.keepUnsaved('idea', 'A lamp')
-  vi.clearAllTimers() // the page ends, and nobody hears its last words
-  await loadPage()
-  await vi.advanceTimersByTimeAsync(1000)
-  forgetStorage()
-  expect((await loadPage()).readUnsaved('idea')?.value).toBe('A lamp')
+  for (const words of ['A lamp', 'A lamp burns']) {
+    const page = await loadPage()
+    page.keepUnsaved('idea', words)
+    vi.clearAllTimers() // the page ends, and nobody hears its last words
+    expect((await loadPage()).readUnsaved('idea')?.value).toBe(words)
+    await vi.advanceTimersByTimeAsync(1000)
+    forgetStorage()
+    expect((await loadPage()).readUnsaved('idea')?.value).toBe(words)
+  }
 })
 
 test('what was saved does not come back, whoever of the two has forgotten it', async () => {
