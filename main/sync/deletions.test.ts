@@ -1089,3 +1089,25 @@ test('words whose paragraph is gone from the restored chapter stand there once, 
   }
   for (const computer of [desk, train]) expect((await computer.read(copyId)).trim()).toBe('She stayed.')
 })
+
+test('what was told of a plotline that is deleted elsewhere does not come back without it with its novel, after a clean-up', async () => {
+  const plotline = await desk.do((db) => createPlotline(db, { projectId, name: 'The letters' }).id)
+  await sync(desk, train)
+  await train.do((db) =>
+    recordPlotlineEffect(db, projectId, {
+      plotlineId: plotline,
+      sourceChapterId: chapterId,
+      meaning: 'She finds them.',
+    }),
+  )
+  await desk.do((db) => deletePlotline(db, plotline, findPlotline(db, plotline)!.version))
+  await sync(desk)
+  await pullRows(await openRowSync(train.session, train), createSyncWorkBudget())
+  cloud.backend.cloud.cleanUp(cloud.userId)
+  await train.do((db) => deleteProject(db, { id: projectId }))
+  await sync(train)
+  await train.do((db) => restoreProject(db, projectId))
+  train.all('UPDATE sync_operations SET next_attempt_at = 0 RETURNING 1')
+  await sync(train).catch(() => {})
+  expect(train.all('SELECT entity_table FROM sync_operations')).toEqual([])
+})

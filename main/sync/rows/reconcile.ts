@@ -169,7 +169,10 @@ function settleAbsentRow(
   const isLive = payload.deleted_at === null
   const { confirmedVersion, isDeleted } = readKnownCopy(connection, owner, table, localId)
   const version = payload.version as number
-  const gone = { ...payload, deleted_at: payload.deleted_at ?? readNovelDeletion(connection, payload) }
+  const goneParent = isLive ? findGoneParent(connection, owner, table, payload) : undefined
+  // Whoever comes back without what they hang on would be refused by the cloud for ever.
+  const deletedWith = goneParent ? goneParent.deletedAt : readNovelDeletion(connection, payload)
+  const gone = { ...payload, deleted_at: payload.deleted_at ?? deletedWith }
   const row = { entityType: table, localId, payload: gone, version, contentHash: null, deleted: true }
   // As far as anybody knows it was never there. One that was on its way when the line broke may live on here alone.
   const wasThere = confirmedVersion > 0
@@ -180,7 +183,7 @@ function settleAbsentRow(
     bringNovelBack(connection, { ...row, permanentlyDeleted: true }, receiver)
     return
   }
-  if ((!wasThere || isTakenBack) && !(isLive && hasGoneParent(connection, owner, table, payload))) return
+  if ((!wasThere || isTakenBack) && !goneParent) return
   if (isLive && verdict !== 'hide-unchanged') {
     const reason = verdict === 'recover-edited' ? verdict : 'recover-ambiguous'
     keepLostRow(connection, { owner, table, localId, payload, reason }, env)
@@ -211,27 +214,29 @@ interface ForeignKey {
 }
 
 /**
- * Whether what the row belongs to has gone with the clean-up. What was deleted here may come back, as it does with its novel. What
- * the row only mentions does not count.
+ * What the row belongs to, if that has gone with the clean-up, and when. What was deleted here may come back, as it does with its
+ * novel. What the row only mentions does not count.
  */
-function hasGoneParent(
+function findGoneParent(
   connection: Connection,
   owner: string,
   table: EntityTable,
   payload: EntityPayload,
-): boolean {
-  return (connection.pragma(`foreign_key_list(${table})`) as ForeignKey[]).some(
-    ({ table: parent, from, on_delete }) => {
-      if (on_delete !== 'CASCADE' || parent === 'projects' || !(parent in METADATA_ENTITY_REGISTRY))
-        return false
-      const id = payload[from]
-      const find = statement(connection, `SELECT 1 FROM ${parent} WHERE id = ? AND deleted_at IS NULL`)
-      return (
-        typeof id === 'string' &&
-        find.get(id) === undefined &&
-        findNewestOperation(connection, parent as EntityTable, id) === undefined &&
-        readKnownCopy(connection, owner, parent as EntityTable, id).confirmedVersion === 0
-      )
-    },
-  )
+): { deletedAt: number | null } | undefined {
+  for (const { table: parent, from, on_delete } of connection.pragma(
+    `foreign_key_list(${table})`,
+  ) as ForeignKey[]) {
+    const id = payload[from]
+    if (on_delete !== 'CASCADE' || parent === 'projects' || !(parent in METADATA_ENTITY_REGISTRY)) continue
+    if (typeof id !== 'string') continue
+    const find = statement(connection, `SELECT deleted_at AS deletedAt FROM ${parent} WHERE id = ?`)
+    const found = find.get(id) as { deletedAt: number | null } | undefined
+    if (
+      (!found || found.deletedAt !== null) &&
+      findNewestOperation(connection, parent as EntityTable, id) === undefined &&
+      readKnownCopy(connection, owner, parent as EntityTable, id).confirmedVersion === 0
+    )
+      return found ?? { deletedAt: null }
+  }
+  return undefined
 }
