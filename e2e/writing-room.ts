@@ -8,4 +8,6 @@ export async function openWritingRoom(page: Page, novel = 'Tides'): Promise<void
     Promise.all(novels.filter(({ title }) => title.includes(${JSON.stringify(novel)})).map(({ id: projectId }) =>
       quillVane.updateProjectOpenState({ projectId, lastDestination: 'writing' }))))`)
   await link.click()
+  // Until the novel is there, the assistant beside the page speaks of none.
+  await link.waitFor({ state: 'hidden' })
 }

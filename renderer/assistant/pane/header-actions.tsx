@@ -10,7 +10,8 @@ import { HelpersButton } from '../helpers/helpers-button.tsx'
 import { AiAssistantSessionHistory, useSessionActions } from '../sessions/index.ts'
 import { useExpandAssistant } from '../use-expand-assistant.ts'
 import { useNewConversation } from '../use-new-conversation.ts'
-import { scopeOfSession } from './mounting/scope.ts'
+import { useShownPage } from '../use-shown-page.ts'
+import { routeScopeOf, scopeOfSession } from './mounting/scope.ts'
 
 interface HeaderActionsProps {
   isPage: boolean
@@ -23,6 +24,7 @@ export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
   const { t } = useTranslation()
   const { closeAssistant } = useAiAssistantStore()
   const startNew = useNewConversation()
+  const { pathname } = useShownPage()
   return (
     <>
       {mounted && <HelpersButton sessionId={mounted.sessionId} />}
@@ -31,7 +33,8 @@ export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
         {...BUTTON}
         icon={SquarePen}
         label={t('ai.assistant.newConversation')}
-        onClick={() => void startNew(mounted?.scope ?? { scopeType: 'global' })}
+        // While the latest one is on its way, a new one is about what the page shows.
+        onClick={() => void startNew(mounted?.scope ?? routeScopeOf(pathname))}
       />
       {isPage && mounted && <UnfoldDockButton mounted={mounted} />}
       {isPage ? <MinimizeButton /> : <ExpandButton />}
