@@ -35,10 +35,11 @@ test('keys that were chosen in one window work in the other, and do nothing whil
     .waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
 
-  await other.evaluate("window.dispatchEvent(new Event('focus'))")
   const search = other.getByRole('searchbox')
   await expect
     .poll(async () => {
+      // The keys may not be stored yet when their author comes to this window.
+      await other.evaluate("window.dispatchEvent(new Event('focus'))")
       await other.keyboard.press('Control+Alt+j')
       return search.evaluate((field) => field === document.activeElement)
     })
