@@ -337,7 +337,9 @@ function takeBackTakenAlong(
     if (!known.isDeleted && known.confirmedVersion === row.version) return undefined
     const wasSent = known.attemptedVersion === row.version
     const isOwn = wasSent || findNewestOperation(connection, table, id) === 'delete'
-    if (known.isDeleted && !isOwn) return undefined
+    // Where the cloud has forgotten the deletion, nobody knows any more whose it was.
+    const isForgotten = known.confirmedVersion === 0
+    if (known.isDeleted && !isOwn && !isForgotten) return undefined
     return isOnItsWay || wasSent || known.isDeleted ? 'restore' : 'update'
   }
   const revived = reviveTakenAlong(
@@ -354,7 +356,8 @@ function takeBackTakenAlong(
     connection,
     'SELECT project_id, asset_id, facet FROM asset_state_deltas WHERE asset_id = ?',
   )
-  const held = table === 'assets' ? (ofAsset.all(id) as EntityPayload[]) : []
+  const assets = [{ table, id }, ...revived].filter(({ table }) => table === 'assets')
+  const held = assets.flatMap(({ id }) => ofAsset.all(id) as EntityPayload[])
   const states = [...of('asset_state_deltas'), ...held].map((row) => ({
     assetId: row.asset_id as string,
     facet: row.facet as string,
