@@ -1148,3 +1148,27 @@ test('what was told of people holds again when their novel comes back from a clo
   await sync(desk, train)
   expect(living(train)).toEqual(before)
 })
+
+test('words stand once in a restored chapter, also when their paragraph is gone from the copies of several computers', async () => {
+  const boat = SyncedComputer.withSyncOn(cloud)
+  await sync(boat)
+  for (const [computer, text] of [
+    [train, 'She left.'],
+    [boat, 'She slept.'],
+  ] as const) {
+    await computer.edit(chapterId, (editor) => editor.remove(1))
+    await computer.edit(chapterId, (editor) => editor.write(text))
+    await computer.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  }
+  await desk.do((db) => deleteChaptersInTransaction(db, [chapterId]))
+  const copyId = await desk.do((db) => restoreChapterRecovery(db, chapterId).chapterId)
+  await desk.edit(copyId, (editor) => editor.type(' She stayed.'))
+  for (const computer of [desk, train, boat, train, boat, desk]) {
+    computer.checkAllTexts()
+    await sync(computer)
+  }
+  for (const computer of [desk, train, boat]) {
+    const text = await computer.read(copyId)
+    expect(text.match(/She \w+/g)?.toSorted()).toEqual(['She left', 'She slept', 'She stayed'])
+  }
+})

@@ -111,10 +111,10 @@ export class ChapterTextCycle {
         await this.#pullHeld(sync)
         // However long the look at all chapters took, there is time for what was typed.
         const budget = createSyncWorkBudget({}, sync.env)
-        const seen = new Set<string>()
-        while (budget.canStart() && (await convergeSome(sync, seen, budget))) await budget.yield()
+        await convergeAll(sync, budget)
         if (!isWhole) return
-        await handOverCopies(sync)
+        // At once, or another computer that has a copy, too, would bring the same words back beside these.
+        if (await handOverCopies(sync)) await convergeAll(sync, budget)
         await readDeletedChapters(sync)
         await compactQuietStreams(sync, budget)
       },
@@ -152,6 +152,12 @@ export class ChapterTextCycle {
       })
     })
   }
+}
+
+/** Gives every chapter that is not in line its turn, as far as the budget goes. */
+async function convergeAll(sync: TextSync, budget: SyncWorkBudget): Promise<void> {
+  const seen = new Set<string>()
+  while (budget.canStart() && (await convergeSome(sync, seen, budget))) await budget.yield()
 }
 
 /** Answers whether there was anything to do, beside chapters that had their turn. */
