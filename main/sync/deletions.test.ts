@@ -1112,6 +1112,22 @@ test('what was told of a plotline that is deleted elsewhere does not come back w
   expect(train.all('SELECT entity_table FROM sync_operations')).toEqual([])
 })
 
+test('a skill that lives on elsewhere is back on the computer that had removed a reference and then all of it', async () => {
+  const { skillId: id } = await desk.do(fillNovel)
+  const part = (name: string, bodyMarkdown: string) => ({ name, description: 'More.', bodyMarkdown })
+  await desk.do((db) => updateAgentSkill(db, { id, references: [part('ink', 'Blue.'), part('wax', 'Red.')] }))
+  await sync(desk, train)
+  await desk.do((db) => updateAgentSkill(db, { id, references: [part('wax', 'Red.')] }))
+  await desk.do((db) => deleteAgentSkill(db, id))
+  for (const text of ['Black.', 'Green.', 'Brown.']) {
+    await train.do((db) => updateAgentSkill(db, { id, references: [part('ink', text), part('wax', 'Red.')] }))
+    await train.do((db) => updateAgentSkill(db, { id, bodyMarkdown: text }))
+  }
+  await sync(train, desk, train, desk)
+  for (const computer of [desk, train])
+    expect(living(computer).references).toEqual([{ name: 'ink' }, { name: 'wax' }])
+})
+
 test('people who went to the trash with their novel come back with it when nobody else has them after a clean-up', async () => {
   await desk.do(fillNovel)
   await sync(desk)

@@ -3,6 +3,7 @@ import { type Connection, type Env, statement, systemEnv, warnErrorMetadata } fr
 import { computeSyncContentHash, type EntityPayload } from '../../sync/outbox/index.ts'
 import { projectUserSkillContent } from './arriving-copy.ts'
 import {
+  hasCompleteUserSkillManifest,
   type ManifestEntry,
   readManifest,
   recordCopy,
@@ -48,7 +49,8 @@ function joinReferencesOf(connection: Connection, skill: EntityPayload, env: Env
     position,
   }))
   const named = JSON.stringify(manifest)
-  if (named === skill.reference_manifest_json) return
+  // It may name them as they are to be: one that came back from a deletion has the place that it had there.
+  if (named === skill.reference_manifest_json && hasCompleteUserSkillManifest(connection, skill)) return
   for (const row of references) recordCopy(connection, REFERENCE_COPIES, row, env)
   // As long as the author has yet to decide between two texts, each device has its own, and would name it against the other's
   // for ever.
