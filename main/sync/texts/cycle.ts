@@ -113,9 +113,11 @@ export class ChapterTextCycle {
         const budget = createSyncWorkBudget({}, sync.env)
         await convergeAll(sync, budget)
         if (!isWhole) return
-        // At once, or another computer that has a copy, too, would bring the same words back beside these.
-        if (await handOverCopies(sync)) await convergeAll(sync, budget)
+        await handOverCopies(sync)
         await readDeletedChapters(sync)
+        // What restored chapters have got from either goes on at once, or another computer with a copy would bring the same words
+        // back beside these.
+        await convergeAll(sync, budget)
         await compactQuietStreams(sync, budget)
       },
       createSyncWorkBudget({}, sync.env),

@@ -77,9 +77,8 @@ async function readStream(
   }
 }
 
-/** What another computer has taken out of its trash gets the words that only the copy here has. Answers whether any did. */
-export async function handOverCopies({ db, documents, session, env }: TextSync): Promise<boolean> {
-  let hasGiven = false
+/** What another computer has taken out of its trash gets the words that only the copy here has. */
+export async function handOverCopies({ db, documents, session, env }: TextSync): Promise<void> {
   for (const copy of db.read(listCopiesToHandOver)) {
     const ids = [copy.chapterId]
     const isWhole = (connection: Connection) =>
@@ -93,12 +92,10 @@ export async function handOverCopies({ db, documents, session, env }: TextSync):
         session.assertCurrent()
         noteHandedOver(connection, copy, env)
       })
-      hasGiven = true
     } catch (error) {
       session.assertCurrent()
       const message = '[sync] A restored chapter cannot get the words of its copy here yet'
       warnErrorMetadata(message, error, { ids: { chapterId: copy.chapterId } })
     }
   }
-  return hasGiven
 }
