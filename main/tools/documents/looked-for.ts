@@ -18,9 +18,23 @@ function alikeIn(text: string) {
   return { alike: alike.replaceAll('İ', 'I').toLowerCase(), placeOf }
 }
 
+/** What `alikeIn` would make a letter of, or join letters by. */
+const IS_UNUSUAL = /[\uff10-\uff19\uff21-\uff3a\uff41-\uff5aİ\u00ad\u200b\u2060]/
+
+/** Tells quickly of most texts that they lack the words. */
+function mayHave(words: readonly string[]): (text: string) => boolean {
+  const parts = words.flatMap((word) => word.match(/[\p{L}\p{N}]+/gu) ?? [])
+  return (text) => {
+    const plain = text.normalize('NFC').toLowerCase()
+    return parts.every((part) => plain.includes(part)) || IS_UNUSUAL.test(text)
+  }
+}
+
 export function lookForPhrase(query: string): LookedFor {
   const wanted = readAlike(query)
+  const isPossible = mayHave([wanted])
   return function* (text) {
+    if (!isPossible(text)) return
     const { alike, placeOf } = alikeIn(text)
     for (let at = alike.indexOf(wanted); wanted && at >= 0; at = alike.indexOf(wanted, at + wanted.length))
       yield placeOf(at, wanted.length)
@@ -31,7 +45,9 @@ export function lookForPhrase(query: string): LookedFor {
 export function lookForWords(query: string): LookedFor | undefined {
   const words = [...new Set(readAlike(query).split(/[^\p{L}\p{M}\p{N}]+/u))].filter(Boolean)
   if (words.length < 2) return undefined
+  const isPossible = mayHave(words)
   return function* (text) {
+    if (!isPossible(text)) return
     const whole = readAlike(text)
     if (!words.every((word) => whole.includes(word))) return
     let from = 0

@@ -72,7 +72,7 @@ async function openLastChapter(program) {
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, PARAGRAPHS.join('\n'))
   // Past the end of the prose lies the footer, which says what is saved.
-  while (!(await page.getByText('Saved on this computer').isVisible())) {
+  while (!(await page.getByText(/^Saved \d/).isVisible())) {
     await prose.hover()
     await page.mouse.wheel(0, 20_000)
     await page.waitForTimeout(50)
@@ -85,7 +85,7 @@ async function openLastChapter(program) {
  * moment in which an open report is read anew.
  */
 async function timeSaves({ keys, restMs }) {
-  const isSaved = () => document.querySelector('footer').textContent.includes('Saved on this computer')
+  const isSaved = () => /Saved \d/.test(document.querySelector('footer').textContent)
   const when = (holds) =>
     new Promise((resolve) => {
       const look = () => {

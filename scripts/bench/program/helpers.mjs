@@ -62,7 +62,7 @@ export async function run() {
     await page.keyboard.type('She waits. ')
     // Past the end of the prose lies the footer, which says what is saved.
     await page.mouse.wheel(0, 400)
-    await page.getByText('Saved on this computer').waitFor()
+    await page.getByText(/^Saved \d/).waitFor()
     await page.evaluate(noteSaves)
 
     const times = { alone: [], beside: [] }
@@ -108,7 +108,7 @@ function noteSaves() {
   let pressedAt
   let isUnsaved = false
   const look = () => {
-    const isSaved = document.querySelector('footer').textContent.includes('Saved on this computer')
+    const isSaved = /Saved \d/.test(document.querySelector('footer').textContent)
     if (isSaved && isUnsaved && pressedAt !== undefined) {
       window.saves.push(performance.now() - pressedAt)
       pressedAt = undefined
