@@ -57,9 +57,8 @@ test('each of two relationships on one line can be changed, and only those of th
   expect(await said()).toEqual(['Enemy', 'Knows'])
   // The words let the press through to the line, which moves at first, until all is in view.
   const press = () => line.click({ force: true })
-  await expect.poll(() => press().then(() => graph.getByText('1 of 2').isVisible())).toBe(true)
-  await press()
-  await graph.getByText('2 of 2').waitFor()
+  for (const shown of ['1 of 2', '2 of 2'])
+    await expect.poll(() => press().then(() => graph.getByText(shown).isVisible())).toBe(true)
   await graph.getByRole('button', { name: 'Edit the relationship' }).click()
   await page.getByRole('combobox', { name: 'Relationship' }).fill('trusts')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
