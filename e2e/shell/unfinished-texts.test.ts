@@ -200,7 +200,16 @@ const LEFT: Record<string, (page: Page) => Promise<void>> = {
   async 'What to change'(page) {
     await writingRoom(page)
     const prose = page.locator('[data-chapter-prose][contenteditable=true]')
-    await prose.getByText('The lamp burns.').click({ clickCount: 3 })
+    const isShown = () =>
+      field(page, 'What to change')
+        .waitFor({ timeout: 5000 })
+        .then(
+          () => true,
+          () => false,
+        )
+    // A chapter that has just come may still put the caret where its author was.
+    do await prose.getByText('The lamp burns.').click({ clickCount: 3 })
+    while (!(await isShown()))
   },
 }
 
