@@ -305,6 +305,16 @@ test('whoever writes in a novel that was deleted elsewhere hears of it, and brin
   await page.getByText('This novel is in the trash').waitFor({ state: 'detached' })
   await page.keyboard.type(' No.')
   await expect.poll(() => prose().textContent()).toContain('In vain? No.')
+  await expect
+    .poll(() =>
+      program.ask(async (api) => {
+        const [novel] = await api.listProjects()
+        const chapters = await api.listChapters({ projectId: novel!.id })
+        const texts = await Promise.all(chapters.map(({ id }) => api.getChapter({ id })))
+        return texts.map((chapter) => chapter?.plainText).join()
+      }),
+    )
+    .toContain('In vain? No.')
   await page.reload()
   await expect.poll(() => prose().textContent()).toContain('In vain? No.')
 })
